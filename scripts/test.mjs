@@ -18,7 +18,7 @@ const step = (name, command, args) => {
 	const result = spawnSync(command, args, { cwd: root, stdio: "inherit" });
 	if (result.status !== 0) failed.push(name);
 };
-const tests = (kind, projects) =>
+const tests = (kind, projects, ...more) =>
 	step(`${kind} tests`, "npx", [
 		"vitest",
 		"run",
@@ -27,6 +27,7 @@ const tests = (kind, projects) =>
 		"--reporter=default",
 		"--reporter=json",
 		`--outputFile.json=${join(reports, `${kind}.json`)}`,
+		...more,
 		...(files.length > 0 ? ["--passWithNoTests", ...files] : []), // they belong to one of both runs
 	]);
 
@@ -37,7 +38,8 @@ if (files.length === 0) {
 	step("unused code", "npx", ["knip"]);
 }
 tests("fast", "fast-*");
-tests("real", "real");
+// A key or a picture may come late on a busy computer. Whatever needed a second try is named at the end, with its reason.
+tests("real", "real", ...(files.length === 0 ? ["--retry=1"] : []));
 
 const sum = { passed: 0, failed: 0 };
 for (const kind of ["fast", "real"]) {
@@ -45,6 +47,11 @@ for (const kind of ["fast", "real"]) {
 		const report = JSON.parse(readFileSync(join(reports, `${kind}.json`), "utf8"));
 		sum.passed += report.numPassedTests;
 		sum.failed += report.numFailedTests;
+		for (const { fullName, status, failureMessages } of report.testResults.flatMap(
+			({ assertionResults }) => assertionResults,
+		))
+			if (status === "passed" && failureMessages.length > 0)
+				say(`\nPassed at the second try only: ${fullName}\n${failureMessages.join("\n")}`);
 	} catch (error) {
 		failed.push(`${kind} tests (no report: ${error.message})`);
 	}

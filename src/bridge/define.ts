@@ -29,11 +29,17 @@ export interface EventRow<C extends string = string, P = unknown, D extends Deli
 	channel: C;
 	delivery: D;
 }
+/** The main process asks a page. One that has no answer says so at once, a busy one may take as long as the limit. */
+export interface QuestionRow<C extends string = string, F = AnyFunction> extends Carries<F> {
+	kind: "question";
+	channel: C;
+	limitMs: number;
+}
 export interface LocalRow<F = AnyFunction> extends Carries<F> {
 	kind: "local";
 }
 export type Delivery = "payload" | "signal" | "raw";
-export type Row = RequestRow | SendRow | EventRow | LocalRow;
+export type Row = RequestRow | SendRow | EventRow | QuestionRow | LocalRow;
 /** Members that reshape what they were given; the handler sees the packed arguments. */
 export interface Packed<W extends unknown[] = unknown[]> {
 	pack: (...args: never[]) => W;
@@ -60,6 +66,11 @@ export const rawEvent = <const C extends string, P>(
 	channel: C,
 	_types: Carries<P>,
 ): EventRow<C, P, "raw"> => ({ kind: "event", channel, delivery: "raw" });
+export const question = <const C extends string, F extends AnyFunction>(
+	channel: C,
+	_types: Carries<F>,
+	{ limitMs }: { limitMs: number },
+): QuestionRow<C, F> => ({ kind: "question", channel, limitMs });
 export const local = <F extends AnyFunction>(_types: Carries<F>): LocalRow<F> => ({ kind: "local" });
 export const pack = <
 	C extends string,
@@ -88,9 +99,12 @@ type Member<R> = R extends RequestRow
 							? (event: unknown, payload: P) => void
 							: (payload: P) => void,
 				) => () => void
-			: R extends LocalRow
-				? CarriedBy<R>
-				: never;
+			: R extends QuestionRow
+				? (answerer: Answerer<CarriedBy<R>>) => () => void
+				: R extends LocalRow
+					? CarriedBy<R>
+					: never;
+type Answerer<F extends AnyFunction> = (...args: Parameters<F>) => ReturnType<F> | Promise<ReturnType<F>>;
 
 /** What windows see of one table. */
 export type MembersOf<T> = { [K in keyof T]: Member<T[K]> };
@@ -111,6 +125,10 @@ type Handler<R> =
 export type HandlersOf<T> = {
 	[K in keyof T as T[K] extends RequestRow | SendRow ? K : never]: Handler<T[K]>;
 };
+
+/** What a question needs to be told, and what a page answers. */
+export type Asked<R> = Parameters<CarriedBy<R>>;
+export type Answer<R> = ReturnType<CarriedBy<R>>;
 
 /** Channel to payload, for everything that sends events. */
 export type EventsOf<T> = {

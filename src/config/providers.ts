@@ -21,6 +21,8 @@ interface Provider {
 		isMainOnly?: true;
 		/** It may also be used without a key. */
 		isKeyOptional?: true;
+		/** Of the two forms of OpenAI's interface it knows the older one alone. */
+		isOlderFormOnly?: true;
 	};
 	/** Whether it recognises recordings, and with which model unless another one fits, or that one has ended. */
 	speech?: {
@@ -88,7 +90,7 @@ export const PROVIDERS = {
 			variable: "OPENROUTER_API_KEY",
 			placeholder: "your_openrouter_api_key_here",
 		},
-		language: { wire: "openai" },
+		language: { wire: "openai", isOlderFormOnly: true },
 		speech: { defaultModel: "google/gemini-3.8-flash", fits: /\// },
 		isAlwaysOwnKey: true,
 		pages: { docs: "https://openrouter.ai/docs", keys: "https://openrouter.ai/keys" },

@@ -1,4 +1,5 @@
 import type { ParseKeys } from "i18next";
+import { PROVIDERS } from "./providers.ts";
 import type { ModelSubTab, SettingsNavSection } from "./settingsSections.ts";
 
 export interface SettingsSearchEntry {
@@ -13,6 +14,14 @@ export interface SettingsSearchEntry {
 	scrollTarget?: string;
 	modelSubTab?: ModelSubTab;
 }
+
+const servicesFor = (purpose: "speech" | "language"): string[] => [
+	"api key",
+	"server",
+	"endpoint",
+	...Object.entries(PROVIDERS).flatMap(([id, provider]) => (purpose in provider ? [id] : [])),
+];
+const MODEL_ROWS = ["settingsPage.modelSelection.provider", "settingsPage.modelSelection.apiKey"] as const;
 
 /** What the search of the settings finds, in the order in which it is listed. */
 export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
@@ -36,6 +45,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		labelKey: "settingsPage.general.appearance.theme",
 		descriptionKey: "settingsPage.general.appearance.themeDescription",
 		keywords: ["theme", "dark", "light", "appearance", "mode"],
+		rows: ["settingsPage.general.appearance.title"],
 		scrollTarget: "settings-appearance",
 	},
 	{
@@ -121,7 +131,10 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsModal.sections.hotkeys.description",
 		keywords: ["hotkey", "shortcut", "shortcuts", "keyboard", "push to talk", "tap", "activation"],
 		scrollTarget: "settings-hotkeys",
-		rows: ["settingsPage.general.hotkey.activationMode"],
+		rows: [
+			"settingsPage.general.hotkey.activationMode",
+			"settingsPage.general.hotkey.linuxPttSetupDescription",
+		],
 	},
 	{
 		id: "dictation-hotkey",
@@ -159,9 +172,19 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		section: "modelSelection",
 		labelKey: "settingsPage.modelSelection.tabs.stt",
 		descriptionKey: "settingsPage.modelSelection.appliesToStt",
-		keywords: ["speech to text", "stt", "whisper", "parakeet", "transcription", "asr", "nvidia"],
+		keywords: [
+			"speech to text",
+			"stt",
+			"whisper",
+			"parakeet",
+			"transcription",
+			"asr",
+			"nvidia",
+			...servicesFor("speech"),
+		],
 		modelSubTab: "stt",
 		rows: [
+			...MODEL_ROWS,
 			"settingsPage.transcription.transcriptionPreview",
 			"settingsPage.transcription.gpuDevice.title",
 			"settingsPage.transcription.loopGuard.title",
@@ -186,9 +209,10 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		section: "modelSelection",
 		labelKey: "settingsPage.modelSelection.tabs.llm",
 		descriptionKey: "settingsPage.modelSelection.appliesToLlm",
-		keywords: ["llm", "openai", "claude", "anthropic", "gemini", "api key", "reasoning", "cleanup"],
+		keywords: ["llm", "claude", "reasoning", "cleanup", ...servicesFor("language")],
 		modelSubTab: "llm",
 		rows: [
+			...MODEL_ROWS,
 			"settingsPage.modelSelection.enableTextProcessing",
 			"settingsPage.intelligence.gpuDevice.title",
 			"reasoning.disableThinking.label",
@@ -284,6 +308,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		keywords: ["developer", "debug", "reset", "logs", "cache"],
 		scrollTarget: "settings-developer",
 		rows: [
+			"developerSection.title",
 			"developerSection.debugMode.label",
 			"developerSection.whatGetsLogged.title",
 			"settingsPage.developer.modelCache",

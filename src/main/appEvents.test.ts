@@ -24,7 +24,7 @@ test("a logout asks twice: the second request doesn't cut off what the first one
 
 test("whoever quits while a full disk takes no words is asked until they leave them", async () => {
 	const shell = fakeShell({ dataPath: "/proc" }); // never has room
-	const page = { run: async (script: string) => script.includes("isUnsaved") };
+	const page = { ask: async (channel: string) => channel === "is-unsaved" };
 	const slots = { windowManager: { controlPanelWindow: { page } } };
 	registerAppEvents({ shell, slots, running: new Running() } as unknown as Start);
 	const finish = vi.spyOn(shell.app, "quit").mockReturnValue();

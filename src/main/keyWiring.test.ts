@@ -6,6 +6,7 @@ import { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
 import { FakeWindows } from "#testing/fakeShell.ts";
 import { FakeShortcuts } from "#testing/fakeShortcuts.ts";
 import type { ActivationMode } from "#types/settings.ts";
+import type { ShellPage } from "#types/shell.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";
 
@@ -113,7 +114,10 @@ test("Linux: the listener program watches the dictation key only while it is nee
 	expect(told.splice(0)).toEqual(["toggle"]);
 
 	mode.current = "push";
+	const tellPanel = vi.spyOn(needs.windows.controlPanelWindow.page as ShellPage, "send");
 	keyManager.emit("permission-denied");
+	const isStillWanted = () => tellPanel.mock.lastCall?.[2]?.();
+	expect(isStillWanted()).toBe(true);
 	keyManager.emit("error", new Error("ended with 1"));
 	keyManager.emit("unavailable", new Error("not there"));
 	expect(told).toEqual(["tap again"]);
@@ -122,4 +126,6 @@ test("Linux: the listener program watches the dictation key only while it is nee
 		["linux-ptt-permission-denied"],
 		["windows-ptt-unavailable", { reason: "binary_not_found", message }],
 	]);
+	keyManager.emit("ready");
+	expect(isStillWanted()).toBe(false);
 });

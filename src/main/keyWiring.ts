@@ -5,10 +5,11 @@ import { KeyHold } from "#helpers/hotkeys/keyHold.ts";
 import type { GlobeKeyManager } from "#helpers/hotkeys/listeners/globeKeyManager.ts";
 import type { KeyListenerManager } from "#helpers/hotkeys/listeners/keyListenerManager.ts";
 import type { DictationActivation, DictationControls } from "#helpers/windows/overlay/dictationControls.ts";
-import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import { sendEvent, sendWhileTrue } from "#helpers/windows/sendEvent.ts";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { ActivationMode } from "#types/settings.ts";
+import type { ShellPage } from "#types/shell.ts";
 import { isGlobeLikeHotkey, isMouseButtonHotkey, needsNativeListener } from "#utils/hotkeys/hotkeyForms.ts";
 import type { Log } from "#utils/lib/log.ts";
 
@@ -151,9 +152,9 @@ export function wireKeyListener(
 		giveHoldingUp();
 		log.warn("The key listener may not read the keyboard", undefined, "ptt");
 		const { mainWindow, controlPanelWindow } = windows;
-		sendEvent(controlPanelWindow?.page, "linux-ptt-permission-denied");
-		// Whoever looks at the control panel needn't read it twice.
-		if (!controlPanelWindow?.isFocused) sendEvent(mainWindow?.page, "linux-ptt-permission-denied");
+		const tell = (page?: ShellPage) => sendWhileTrue(page, "linux-ptt-permission-denied", () => isDenied);
+		tell(controlPanelWindow?.page);
+		if (!controlPanelWindow?.isFocused) tell(mainWindow?.page); // else it would be read twice
 	});
 
 	setTimeout(() => {

@@ -6,7 +6,7 @@ import { readBuildSettings } from "#helpers/app/configuration/buildSettings.ts";
 import { loadEnvFile } from "#helpers/app/configuration/envFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { DevServerManager } from "#helpers/app/devServerManager.ts";
-import { forgetLostTempDir } from "#helpers/app/processes/safeTempDir.ts";
+import { forgetLostFolders } from "#helpers/app/processes/safeTempDir.ts";
 import { Running } from "#helpers/app/running.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { createShell } from "#shell/createShell.ts";
@@ -28,7 +28,7 @@ import { getOAuthProtocol, registerCorvalenProtocol } from "./urlScheme.ts";
 /** This file lies two folders below the application's, in the sources as well as built. */
 const appPath = fileURLToPath(new URL("../..", import.meta.url));
 
-forgetLostTempDir(process.env);
+forgetLostFolders(process.env);
 relaunchOnX11();
 loadEnvFile(join(appPath, ".env"), process.env, { overrides: false });
 const devServer = DevServerManager.getAppUrl();

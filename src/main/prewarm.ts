@@ -1,6 +1,8 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { findLanguageModel } from "#helpers/speech/readinessWatch.ts";
+import { startupHearer } from "#helpers/speech/startupHearer.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { engineOf } from "#utils/speech/whoHears.ts";
 import type { Managers } from "./managers.ts";
 
 type Engines = Pick<
@@ -21,17 +23,20 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 		});
 	};
 	const { whisperManager, whisperCudaManager, parakeetManager, modelManager } = made;
-	const localTranscriptionProvider = env.LOCAL_TRANSCRIPTION_PROVIDER ?? "";
+	const here = startupHearer(env);
+	const localTranscriptionProvider = here ? engineOf(here) : "";
 	const whisper = whisperManager.initializeAtStartup({
 		// What the first dictation will ask for: other settings would start the server again.
 		...made.speechSettings.getWhisperVadOptionsForContext("dictation"),
 		localTranscriptionProvider,
-		...(env.LOCAL_WHISPER_MODEL && { whisperModel: env.LOCAL_WHISPER_MODEL }),
+		whisperModel: here?.model,
 		useCuda: whisperCudaManager.isInUse(env),
 	});
 	warm("Whisper startup init error", whisper);
-	const parakeetModel = env.PARAKEET_MODEL ?? "";
-	const parakeet = parakeetManager.initializeAtStartup({ localTranscriptionProvider, parakeetModel });
+	const parakeet = parakeetManager.initializeAtStartup({
+		localTranscriptionProvider,
+		parakeetModel: here?.model,
+	});
 	warm("Parakeet startup init error", parakeet);
 
 	const languageModel = findLanguageModel(env);

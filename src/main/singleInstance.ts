@@ -48,15 +48,15 @@ function takeLockFile(dataPath: string): number | null {
 	const own = `${file}.${process.pid}`;
 	mkdirSync(dataPath, { recursive: true, mode: 0o700 });
 	rmSync(own, { force: true });
-	writeFileSync(own, String(process.pid), { mode: 0o600 });
 	try {
+		writeFileSync(own, String(process.pid), { mode: 0o600 });
 		while (!linkNew(own, file)) {
 			const holder = readHolder(file);
 			if (holder !== null && isAnother(holder)) return holder;
 			removeStale(file, own);
 		}
 	} finally {
-		rmSync(own);
+		rmSync(own, { force: true });
 	}
 	process.once("exit", () => {
 		try {

@@ -1,8 +1,11 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { buildNodeScript } from "#testing/buildScripts.ts";
 import { InstanceLock } from "./instanceLock.ts";
 
 let folder: string;
@@ -20,13 +23,38 @@ afterEach(() => {
 	rmSync(join(folder, ".."), { recursive: true, force: true });
 });
 
-test("a second instance is refused, and the first one learns its command line", async () => {
-	const heard = new Promise<string[]>((resolve) => {
-		expect(newLock(resolve).take(folder, [])).toBe(true);
+/** A first instance in a process of its own. What it does once it has the lock is code. */
+async function startFirst(then: string): Promise<ChildProcess> {
+	const script = await buildNodeScript("src/shell/instanceLock.ts");
+	const code = `
+		import { InstanceLock } from ${JSON.stringify(script)};
+		const lock = new InstanceLock("linux", (heard) => process.send(heard));
+		process.send(lock.take(process.argv[1], []));
+		${then}`;
+	const first = spawn(process.execPath, ["--input-type=module", "-e", code, folder], {
+		stdio: ["ignore", "inherit", "inherit", "ipc"],
 	});
+	expect(await once(first, "message")).toContain(true);
+	return first;
+}
+
+test("a second instance is refused, and the first one learns its command line", async () => {
+	const first = await startFirst("setInterval(() => {}, 1000);");
+	const heard: unknown[] = [];
+	first.on("message", (argv) => heard.push(argv));
 	expect(newLock().take(folder, ["node", "corvalen://auth?code=ü"])).toBe(false);
-	expect(await heard).toEqual(["node", "corvalen://auth?code=ü"]);
+	first.kill();
+	await once(first, "disconnect");
+	expect(heard).toEqual([["node", "corvalen://auth?code=ü"]]);
 });
+
+test.each(["process.exit()", 'process.kill(process.pid, "SIGKILL")'])(
+	"whoever starts while the first one ends isn't sent away by one that no longer hears it: %s",
+	async (end) => {
+		await startFirst(`Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500); ${end}`);
+		expect(newLock().take(folder, [])).toBe(true);
+	},
+);
 
 test("the lock is free again once the holder ended, also when it crashed", async () => {
 	const first = newLock();

@@ -7,20 +7,28 @@ import { text } from "node:stream/consumers";
 
 /** Made at the start, in the data folder. */
 export const INSTANCE_SOCKET = "instance.socket";
-const HAND_OVER_LIMIT_MS = 5000;
+/** A busy computer needs seconds to start the helper, and a link that was opened would be lost with it. */
+const HAND_OVER_LIMIT_MS = 60_000;
 /** Nobody listens, but what a crash left can't be removed: the disk is read-only. */
 const LEFT_FOR_GOOD = 2;
-/** Connecting can't be waited for in one go here, so that a helper process does it. It removes what a crash left. */
+/**
+ * Connecting can't be waited for in one go here, so that a helper process does it. It removes what a crash left. Whoever
+ * closes the line without an answer has ended before it read anything: a second try shows what is left of it.
+ */
 const HAND_OVER = `
-	const socket = require("node:net").connect(process.argv[1], () => socket.end(process.argv[2], () => process.exit(0)));
-	socket.on("error", ({ code }) => {
-		if (code === "ECONNREFUSED") try {
-			require("node:fs").rmSync(process.argv[1], { force: true });
-		} catch {
-			process.exit(${LEFT_FOR_GOOD});
-		}
-		process.exit(1);
-	});`;
+	const tell = (isLast) => {
+		const socket = require("node:net").connect(process.argv[1], () => socket.end(process.argv[2]));
+		socket.on("data", () => process.exit(0));
+		socket.on("error", ({ code }) => {
+			if (code === "ECONNREFUSED") try {
+				require("node:fs").rmSync(process.argv[1], { force: true });
+			} catch {
+				process.exit(${LEFT_FOR_GOOD});
+			}
+		});
+		socket.on("close", () => isLast ? process.exit(1) : tell(true));
+	};
+	tell(false);`;
 
 /** The first process of a data folder listens here; a second one tells it its command line. */
 export class InstanceLock {
@@ -67,10 +75,12 @@ export class InstanceLock {
 
 	/** Binding to a local address happens at once; whether it worked shows before any event. */
 	private listen(address: string): boolean {
-		const server = createServer((socket) => {
-			text(socket)
+		const server = createServer({ allowHalfOpen: true }, (socket) => {
+			socket.on("error", () => {}); // the other one may not wait for the answer
+			text(socket.iterator({ destroyOnReturn: false })) // it is answered
 				.then((line) => this.onSecond(JSON.parse(line) as string[]))
-				.catch(() => {}); // a visitor that isn't one of us
+				.then(() => socket.end("heard"))
+				.catch(() => socket.destroy()); // a visitor that isn't one of us
 		});
 		server.on("error", () => {}); // taken: `listening` says so
 		server.listen(address);

@@ -202,6 +202,24 @@ test("a double click puts a summary into its note once, and makes one sub note w
 	expect(await panel("document.querySelector('.note-title').textContent")).toBe("Asked twice");
 });
 
+test("the page turns to the new summary, not to the one before", async () => {
+	await until(() => panel("document.querySelector('.brew-status') === null"), "rest");
+	await open("Summed up elsewhere", "Words");
+	await app.main(({ made }) => {
+		const noteId = made.databaseManager.searchNotes("Asked twice")[0]?.id ?? 0;
+		made.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null });
+	});
+	await until(
+		async () => (await panel("document.querySelector('.note-title')?.textContent")) === "Asked twice",
+	);
+	await until(() => panel("document.querySelector('.page [data-value=brews]') !== null"), "its summaries");
+	await click("Brew now");
+	await asked(9);
+	answer("- Third");
+	await until(() => panel("document.querySelector('.summaries .prose') !== null"), "the summaries");
+	expect(await panel("document.querySelector('.summaries .prose').textContent")).toBe("Third");
+});
+
 test("what was written in a VeskTask is given up only after a question", async () => {
 	await until(() => panel("document.querySelector('.brew-status') === null"), "rest");
 	await panel(`document.querySelector(".capture .split [aria-haspopup]").click()`);

@@ -114,6 +114,34 @@ test("a question is answered from a note, which its number opens", async () => {
 	await shows("Note: Kitchen");
 });
 
+test("a change of a note says what goes, and can be undone there, though nobody has opened it", async () => {
+	const points = Array.from({ length: 12 }, (_, index) => `- Thing ${index + 1}`).join("\n");
+	const save = `appBridge.saveNote("Packing", ${JSON.stringify(points)})`;
+	const id = await panel<number>(`${save}.then(({ note }) => note.id)`);
+	const content = () => panel<string>(`appBridge.getNote(${id}).then(({ content }) => content.trim())`);
+	const steps: StreamedStep[] = [
+		{ calls: [{ name: "get_note", args: { id } }] },
+		{ calls: [{ name: "update_note", args: { id, content: "- Head lamp" } }] },
+		{ text: ["Done."] },
+	];
+	answer = () => steps.shift() ?? {};
+	await ask("Add a head lamp to my packing list");
+	await shows("Lines removed: 12");
+	await moment();
+	await panel("document.querySelector('.confirm .btn-primary').click()");
+	await says("Done.");
+	expect(await content()).toBe("- Head lamp");
+	await panel("document.querySelector('.note-card').click()");
+	const note = "document.querySelector('.page-body .prose')";
+	await until(() => panel(`${note}?.innerText.trim() === "Head lamp"`), "the note");
+	await panel(`${note}.focus()`);
+	await press("ctrl+z");
+	await vi.waitFor(async () => expect(await content()).toBe(points));
+	await press("ctrl+shift+z");
+	await vi.waitFor(async () => expect(await content()).toBe("- Head lamp"));
+	await panel(`appBridge.deleteNote(${id})`);
+});
+
 test("notes are written only after a yes, which is asked for with the text", async () => {
 	const gap = "\n\u3164".repeat(60);
 	const create = (title: string) => ({

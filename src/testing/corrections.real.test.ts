@@ -17,7 +17,7 @@ test("a word that is put right where it was pasted enters the dictionary, and le
 	const ofOverlay = () => app.page<string[]>("mainWindow", "JSON.parse(localStorage.customDictionary)");
 	await until(async () => (await dictionary()).length > 0, "the agent's name");
 	const before = await dictionary();
-	const close = await openGtkWindow(desktop, "Recipe");
+	const recipe = await openGtkWindow(desktop, "Recipe");
 	await app.page("mainWindow", `appBridge.pasteText("buy some tumeric for dinner")`);
 	let isWatched = false;
 	const hears = ({ made }: Start) =>
@@ -38,5 +38,5 @@ test("a word that is put right where it was pasted enters the dictionary, and le
 	await app.page("mainWindow", `${toast}.querySelector("button").click()`);
 	await until(() => app.page("mainWindow", `!${toast}`), "its end");
 	await expect.poll(async () => [await dictionary(), await ofOverlay()]).toEqual([before, before]);
-	close();
+	recipe.kill();
 });

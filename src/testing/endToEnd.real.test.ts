@@ -142,12 +142,9 @@ test("words that are dictated into our own window don't stick to typed ones", as
 
 	// Nor do they go into another note, or the search, that is opened while they are recognised
 	const comeAfter = async (open: () => Promise<unknown>) => {
-		await app.main(({ made }) => made.clipboardManager.rememberNote());
-		await panel("document.hasFocus()"); // the page was asked
+		const target = await app.main(({ made }) => made.clipboardManager.place());
 		await open();
-		return app.main(async ({ made: { clipboardManager } }) =>
-			clipboardManager.pasteText("late", { target: await clipboardManager.activeWindow() }),
-		);
+		return app.main(({ made }, place) => made.clipboardManager.pasteText("late", { target: place }), target);
 	};
 	expect(await comeAfter(() => openNote("Opened since"))).toBe("missed");
 	const openSearch = async () => {
@@ -156,6 +153,53 @@ test("words that are dictated into our own window don't stick to typed ones", as
 	};
 	expect(await comeAfter(openSearch)).toBe("missed");
 	await app.desktop.run("xdotool", "key", "Escape");
+	await returnToText();
+});
+
+test("words that were said into one note go into no other, though the key is held again there", async () => {
+	const { app, returnToText } = desk;
+	const { openNote, panel } = openMeetingDesk(desk);
+	const hold = (isHeld: boolean) =>
+		app.main(({ made: { windowManager } }, isStart) => {
+			if (isStart) windowManager.sendStartDictation();
+			else windowManager.sendStopDictation();
+		}, isHeld);
+	const write = async (title: string) => {
+		const noteId = await openNote(title);
+		await until(
+			() => panel("document.hasFocus() && document.querySelector('.ProseMirror') !== null"),
+			"the note",
+		);
+		await panel("document.querySelector('.ProseMirror').focus()");
+		return noteId;
+	};
+	await desk.choose({ dictationDestination: "paste" });
+	const notes = [await write("Said here")];
+	await until(desk.isIdle, "the end of the dictation before");
+	await hold(true);
+	await until(desk.isRecording, "recording");
+	await desk.microphone.say(SENTENCE);
+	await app.main(({ made: { whisperManager } }) => {
+		const hear = whisperManager.transcribeLocalWhisper.bind(whisperManager);
+		const isOver = new Promise<void>((resolve) => Object.assign(globalThis, { goOn: resolve }));
+		whisperManager.transcribeLocalWhisper = async (...sound) => isOver.then(() => hear(...sound));
+	});
+	await hold(false);
+	await until(
+		() => app.page("mainWindow", "document.querySelector('.mic').dataset.state === 'processing'"),
+		"recognition",
+	);
+	notes.push(await write("Opened since"));
+	await hold(true);
+	await hold(false);
+	await app.main(() => (globalThis as unknown as { goOn(): void }).goOn());
+	const toasts = () => app.page<string>("mainWindow", "document.querySelector('.toasts').textContent");
+	await until(async () => (await toasts()).includes(SENTENCE), "the words in a notice");
+	const contents = await app.main(
+		({ made }, ids) => ids.map((id) => made.databaseManager.getNote(id)?.content),
+		notes,
+	);
+	expect(contents).toEqual(["", ""]);
 	await returnToText();
 });
 

@@ -108,6 +108,19 @@ export function openEngineDesk(
 		await until(() => panel("document.querySelector('.menu .select') !== null"), "the presets");
 	};
 
+	/** Another computer of the same account has chosen. */
+	const follow = async (chosen: Record<string, unknown>) => {
+		const isAgreedOn = () =>
+			panel(`(() => {
+				const { texts } = JSON.parse(localStorage["settingsBackup.agreed"]);
+				return ["cloudTranscriptionProvider", "textAgentProvider"].every((name) => texts[name] === localStorage[name]);
+			})()`);
+		await until(isAgreedOn, "an account that knows this computer's choice");
+		Object.assign(accounts.settings!, chosen);
+		await reload();
+		await panel("navigator.locks.request('settings-backup', () => 0)");
+	};
+
 	return {
 		click,
 		press,
@@ -168,30 +181,20 @@ export function openEngineDesk(
 			await panel("document.querySelector('.menu .select').click()");
 			await click(name);
 		},
-		/** Another computer of the same account has chosen a server. */
-		async followTo(server: Server) {
-			const address = urls[server];
-			const isStored = async () => {
-				const { cloudTranscriptionProvider, textAgentProvider } = accounts.settings ?? {};
-				const here = await panel("[localStorage.cloudTranscriptionProvider, localStorage.textAgentProvider]");
-				return JSON.stringify(here) === JSON.stringify([cloudTranscriptionProvider, textAgentProvider]);
-			};
-			await until(isStored, "this computer's choice in the account");
-			Object.assign(accounts.settings!, {
+		follow,
+		followToGroq: () =>
+			follow({
 				useLocalWhisper: false,
-				transcriptionMode: "self-hosted",
-				cloudTranscriptionProvider: "custom",
-				cloudTranscriptionModel: "qwen3:4b",
-				cloudTranscriptionBaseUrl: address,
-				textAgentMode: "self-hosted",
-				textAgentProvider: "custom",
-				textAgentModel: "qwen3:4b",
-				textAgentCloudBaseUrl: address,
-				textAgentRemoteUrl: address,
-			});
-			await reload();
-			await panel("navigator.locks.request('settings-backup', () => 0)");
-		},
+				transcriptionMode: "providers",
+				cloudTranscriptionProvider: "groq",
+				cloudTranscriptionModel: "whisper-large-v3",
+				cloudTranscriptionBaseUrl: "",
+				textAgentMode: "providers",
+				textAgentProvider: "groq",
+				textAgentModel: "openai/gpt-oss-20b",
+				textAgentCloudBaseUrl: "",
+				textAgentRemoteUrl: "",
+			}),
 
 		/** What the status bar says of both. */
 		async readStatus() {

@@ -59,6 +59,8 @@ export class FakePage implements ShellPage {
 	readonly sent: [channel: string, value?: unknown][] = [];
 	/** Every address that was loaded, reloads included. */
 	readonly loads: string[] = [];
+	/** What it says when it is asked, by channel. */
+	readonly answers: Record<string, (...args: unknown[]) => unknown> = {};
 	isLoadingMainFrame = false;
 	isCrashed = false;
 	isLeaving = false;
@@ -81,6 +83,7 @@ export class FakePage implements ShellPage {
 		this.isCrashed = false;
 		if (this.loads.length === 1) this.onFirstPaint();
 		this.events.emit("loaded");
+		this.events.emit("listening");
 	}
 	loadApp(query: Record<string, string> = {}): Promise<void> {
 		return this.load(`app:/?${new URLSearchParams(query).toString()}`);
@@ -94,6 +97,9 @@ export class FakePage implements ShellPage {
 	/** What was sent on one channel. */
 	sentOn(channel: string): unknown[] {
 		return this.sent.filter(([name]) => name === channel).map(([, value]) => value);
+	}
+	async ask(channel: string, args: unknown[]): Promise<unknown> {
+		return this.answers[channel]?.(...args);
 	}
 	async run(): Promise<unknown> {
 		return undefined;
@@ -264,8 +270,8 @@ export class FakeWindows implements ShellWindows {
 	focused(): FakeWindow | null {
 		return this.focusedWindow;
 	}
-	broadcast(channel: string, value?: unknown): void {
-		for (const { page } of this.all()) page.send(channel, value);
+	broadcast(channel: string, value?: unknown, except?: ShellPage): void {
+		for (const { page } of this.all()) if (page !== except) page.send(channel, value);
 	}
 	focusOn(window: FakeWindow | null): void {
 		this.focusedWindow = window;

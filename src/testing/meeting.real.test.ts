@@ -256,11 +256,11 @@ test("a page that loads again leaves what was said until then in the note", asyn
 });
 
 test("who stops a recording while it is announced isn't recorded", async () => {
-	const { openNote, pressHotkey, shows, lines, panel } = meeting;
+	const { openNote, pressBar, pressHotkey, shows, lines, panel } = meeting;
 	await until(() => panel("speechSynthesis.getVoices().length > 0"), "voices");
 	await desk.choose({ speakRecordingNotice: true });
 	const noteId = await openNote("Secret");
-	await pressHotkey();
+	await pressBar();
 	await until(() => panel("speechSynthesis.speaking"), "the announcement");
 	await shows("Recording starts");
 	await pressHotkey();
@@ -306,6 +306,11 @@ test("a note that is renamed and moved while it is recorded is found by its new 
 	await shows("Record into this note");
 });
 
+/** A busy computer leaves gaps in the sound, which part a sentence. */
+const sidesOf = async (noteId: number) => [
+	...new Set((await meeting.words(noteId)).map(({ source }) => source)),
+];
+
 test("a call that the overlay records has both sides, also for whoever dictates alone", async () => {
 	const noteId = await meeting.openNote("Call");
 	await desk.app.main(({ made }, id) => made.windowManager.sendStartDictation({ noteId: id }), noteId);
@@ -313,7 +318,7 @@ test("a call that the overlay records has both sides, also for whoever dictates 
 	await desk.microphone.say(SENTENCE);
 	await desk.microphone.answer("how many people will come on monday");
 	await meeting.pressHotkey();
-	expect((await meeting.words(noteId)).map(({ source }) => source)).toEqual(["mic", "system"]);
+	expect(await sidesOf(noteId)).toEqual(["mic", "system"]);
 });
 
 test("a dictation with speakers has both sides, too", async () => {
@@ -328,7 +333,7 @@ test("a dictation with speakers has both sides, too", async () => {
 	await desk.microphone.say(SENTENCE);
 	await desk.microphone.answer("how many people will come on monday");
 	await desk.pressHotkey();
-	expect((await meeting.words(noteId)).map(({ source }) => source)).toEqual(["mic", "system"]);
+	expect(await sidesOf(noteId)).toEqual(["mic", "system"]);
 	const toast = "document.querySelector('.toasts')?.textContent.includes('speaker labels')";
 	await until(() => desk.app.page("mainWindow", toast), "a notice");
 

@@ -75,7 +75,7 @@ test("a preset brings its provider back, and the server chosen meanwhile hears n
 			asked.push(host);
 			return Response.json({ output: [{ type: "message", content: [{ type: "output_text", text: "Chairs." }] }] });
 		};
-		appBridge.saveOpenAIKey("sk-openai").then(() => 0)`,
+		appBridge.saveOpenAIKey("sk-openai").then(() => void (localStorage.secretsSavedAt = Date.now()))`,
 	);
 	await desk.app.main(({ made }) => made.windowManager.createControlPanelWindow());
 	expect(await openPresets()).toBe("No preset");

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
+import type { Page } from "#shell/browser/page.ts";
 import { openTestStore } from "./openTestStore.ts";
 import { sharedApp, startApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
@@ -58,6 +59,162 @@ test("a note is written by keyboard alone, and the menu keeps its keys", async (
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 
+/** A part of the text's place, or of what else is named. */
+async function pressAt(toX: number, toY: number, held: string[] = [], of = "article"): Promise<void> {
+	const [x = 0, y = 0] = await until(() =>
+		panel<number[]>(
+			shared,
+			`(({ x, y, width, height }) => [
+				screenX + outerWidth - innerWidth + x + width * ${toX}, screenY + outerHeight - innerHeight + y + height * ${toY},
+			].map(Math.round))(document.querySelector(${JSON.stringify(of)}).getBoundingClientRect())`,
+		),
+	);
+	const hand = ["mousemove", `${x}`, `${y}`, ...held.flatMap((key) => ["keydown", key])];
+	const release = ["sleep", "0.1", "mouseup", "1", ...held.flatMap((key) => ["keyup", key])];
+	await shared.desktop.run("xdotool", ...hand, "mousedown", "1", ...release);
+}
+
+test("whoever presses into an empty page, below the text or beside it writes there", async () => {
+	const id = await openNote(shared, "First\n\nLast");
+	await pressAt(0.5, 0.8);
+	await type("!");
+	await isTyped(shared, "FirstLast!");
+	await pressAt(0.02, 0.03);
+	await type("The ");
+	await isTyped(shared, "The FirstLast!");
+	await panel(shared, "document.querySelector('.note-title').focus()");
+	await pressAt(0.5, 0.8, ["shift"]); // marks nothing from a caret that nobody sees
+	await type("!");
+	await isTyped(shared, "The FirstLast!!");
+	await press("ctrl+n");
+	await isTyped(shared, "");
+	await until(
+		() => panel(shared, "document.activeElement.matches('.ProseMirror')"),
+		"the keyboard in the new note",
+	);
+	await pressAt(0.5, 0.5);
+	await type("my first words");
+	await isTyped(shared, "my first words");
+	await shared.main(({ made }, noteId) => [noteId, noteId + 1].map(made.databaseManager.deleteNote), id);
+});
+
+const shows = (selector: string) => panel(shared, `document.querySelector('${selector}') !== null`);
+const pressOn = (selector: string) => pressAt(0.5, 0.5, [], selector);
+
+test("whoever presses or looks at something beside the text writes on where the caret was", async () => {
+	const id = await openNote(shared, "First\n\n[brew:7|Summary|2026-01-31 10:00:00]\n\nLast");
+	await press("ctrl+Home", "End");
+	// As on a busy computer, where the next letters come before the window is done with the keys before them
+	await panel(
+		shared,
+		"addEventListener('focusin', window.slowDown = () => { for (const end = Date.now() + 260; Date.now() < end; ); })",
+	);
+	let words = "First";
+	const line = "document.querySelector('.ProseMirror p').textContent";
+	const writeOn = async (what: string, ...keys: string[]) => {
+		const hand = keys.length > 0 ? ["key", ...keys] : [];
+		await shared.desktop.run("xdotool", ...hand, "type", "--delay", "20", "--args", "1", "--", ` ${what}`);
+		words += ` ${what}`;
+		await until(() => panel(shared, `${line} === "${words}"`), words);
+	};
+	await press("ctrl+k");
+	await until(() => shows("[role=dialog] input"));
+	await type("Anna");
+	await writeOn("search", "Escape");
+	await pressOn("[aria-label=Export]");
+	await until(() => shows("[role=menu]"));
+	await writeOn("menu", "Escape");
+	await pressOn(".statusbar button");
+	await until(() => shows(".layer[role=dialog]"));
+	await writeOn("panel", "Escape");
+	await pressOn(".side .item [aria-haspopup=menu]");
+	await until(() => shows("[role=menu]"));
+	await writeOn("row", "Escape");
+	await pressOn(".rail [aria-label=Settings]");
+	await until(() => shows(".layer-dialog.settings[data-open]"));
+	await writeOn("settings", "Escape");
+	await pressOn(".page-head .chip");
+	await pressOn("[role=menu] [role=menuitem]"); // a new workspace
+	await until(() => shows("[role=menu] input"));
+	await type("Garden");
+	await pressOn(".page-head time");
+	await until(() => panel(shared, "document.querySelector('.page-head .chip').innerText === 'Garden'"));
+	await writeOn("named");
+	await pressOn(".page-head .chip");
+	await pressOn("[role=menu] [role=menuitemradio]:not([aria-disabled=true])");
+	await writeOn("moved");
+	await press("shift+Home");
+	await pressOn("[aria-label=Link]");
+	await until(() => panel(shared, "document.activeElement.matches('[type=url]')"));
+	await type("example.org");
+	await writeOn("link", "Return");
+	await pressOn("[title='Remove summary chip']");
+	await until(async () => !(await shows(".brew-chip")));
+	await writeOn("chip");
+
+	await panel(shared, "document.querySelector('.note-title').focus()");
+	await press("End", "ctrl+k");
+	await until(() => shows("[role=dialog] input"));
+	await shared.desktop.run("xdotool", "key", "Escape", "type", " B");
+	await until(() => panel(shared, "document.querySelector('.note-title').textContent === 'Plan B'"));
+	// In a note that is still opening, Tab leads nowhere else either
+	const keys = ["key", "ctrl+n", "type", "--args", "1", "Plan", "key", "Tab", "type", "call Ann"];
+	await shared.desktop.run("xdotool", ...keys);
+	await isTyped(shared, "Plan\\tcall Ann");
+	await panel(shared, "removeEventListener('focusin', window.slowDown)");
+	await shared.main(({ made: { databaseManager } }, noteId) => {
+		for (const { id, name } of databaseManager.getFolders())
+			if (name === "Garden") databaseManager.deleteFolder(id);
+		[noteId, noteId + 1].map(databaseManager.deleteNote);
+	}, id);
+});
+
+test("words of an input method go below a chip that is selected", async () => {
+	const chip = "[brew:7|Summary|2026-01-31 10:00:00]";
+	const id = await openNote(shared, `Words\n\n${chip}\n`);
+	await press("ctrl+Home", "Down");
+	await until(() => shows(".brew-chip.ProseMirror-selectednode, .ProseMirror-selectednode .brew-chip"));
+	await shared.main(async ({ made }) => {
+		const page = made.windowManager.controlPanelWindow?.page as Page;
+		const press = { type: "rawKeyDown", key: "Process", code: "KeyK", windowsVirtualKeyCode: 229 };
+		await page.call("Input.dispatchKeyEvent", press);
+		await page.call("Input.imeSetComposition", { text: "か", selectionStart: 1, selectionEnd: 1 });
+		await page.call("Input.insertText", { text: "漢字" });
+	});
+	await until(
+		async () => (await stored(shared, id))?.trimEnd() === `Words\n\n${chip}\n\n漢字`,
+		"words below the chip",
+	);
+	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
+});
+
+test("a summary that was copied into another note outlives its own one", async () => {
+	const call = await openNote(shared, "Talked");
+	const chip = await shared.main(({ made }, id) => {
+		const saved = made.databaseManager.createBrew(id, null, "Minutes", "Ann brings the chairs");
+		return saved.success ? `[brew:${saved.brew.id}|Minutes|2026-01-31 10:00:00]` : "";
+	}, call);
+	await panel(shared, `appBridge.updateNote(${call}, { content: ${JSON.stringify(`Talked\n\n${chip}\n`)} })`);
+	const opener = "document.querySelector('.brew-chip-open')";
+	await until(() => panel(shared, `${opener} !== null`), "the chip");
+	await press("ctrl+a", "ctrl+c");
+	const copy = await openNote(shared, "Later");
+	await press("Return", "ctrl+v");
+	await until(async () => (await stored(shared, copy))?.includes(chip), "the copy");
+	const isRead = async () => {
+		await panel(shared, `${opener}.click()`);
+		await until(() =>
+			panel(shared, "document.querySelector('[role=dialog]')?.innerText.includes('Ann brings')"),
+		);
+		await press("Escape");
+		await until(() => panel(shared, "document.querySelector('[role=dialog]') === null"));
+	};
+	await isRead();
+	await panel(shared, `appBridge.deleteNote(${call}).then(() => appBridge.forgetDeletedNote(${call}))`);
+	await isRead();
+	await shared.main(({ made }, id) => made.databaseManager.deleteNote(id), copy);
+});
+
 test("what was typed a moment before a reload, a crash and a quit is there afterwards", async () => {
 	const app = await startApp({ desktop: shared.desktop });
 	const id = await openNote(app, "First");
@@ -68,12 +225,25 @@ test("what was typed a moment before a reload, a crash and a quit is there after
 	await until(() => panel(app, "!window.isOld && document.querySelector('.ProseMirror') !== null"));
 
 	await openNote(app, "Other");
+	await press("Home");
+	await until(() => panel(app, "localStorage.lastCaret.endsWith(' 1')"), "the caret before the word");
+	await app.main(async ({ made }) => {
+		const page = made.windowManager.controlPanelWindow?.page as Page;
+		const loaded = new Promise<void>((resolve) => void page.once("loaded", resolve));
+		page.call("Page.crash").catch(() => {}); // never answered
+		await loaded;
+	});
+	await until(() => panel(app, "document.hasFocus() && document.activeElement.matches('.ProseMirror')"));
+	await type("Some ");
+	await isTyped(app, "Some Other");
+	await press("End");
 	await type(" words");
-	await until(() => panel(app, "Object.keys(localStorage).some((key) => key.startsWith('unsavedNote'))"));
+	const isKept = "Object.values(localStorage).some((kept) => kept.includes('Some Other words'))";
+	await until(async () => (await panel(app, isKept)) || (await stored(app, id + 1)) === "Some Other words");
 	process.kill(await app.main(() => process.pid), "SIGKILL");
 	await app.exited;
 	const next = await startApp({ desktop: shared.desktop, home: app.home });
-	await until(async () => (await stored(next, id + 1)) === "Other words");
+	await until(async () => (await stored(next, id + 1)) === "Some Other words");
 
 	const last = await openNote(next, "Third");
 	const file = await next.main(({ made }) => made.databaseManager.db?.name);

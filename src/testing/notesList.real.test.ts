@@ -152,7 +152,9 @@ test("after a click on a note in the list, or Enter in its search, letters go on
 	await app.desktop.run("xdotool", ...click, "key", "Down");
 	await isFocused('[aria-label="Below"]');
 	await app.desktop.run("xdotool", ...click);
-	await until(() => panel("textBeforeCaret() === 'Frogs'")); // dictated words don't stick to it
+	const textBeforeCaret = () =>
+		app.main(({ made }) => made.windowManager.controlPanelWindow?.page.ask("text-before-caret", [], 1000));
+	await until(async () => (await textBeforeCaret()) === "Frogs"); // dictated words don't stick to it
 	await app.desktop.run("xdotool", "type", "--delay", "20", " and toads");
 	const content = () => app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
 	await until(async () => (await content()) === "Frogs and toads");
@@ -163,6 +165,7 @@ test("after a click on a note in the list, or Enter in its search, letters go on
 	await press("ctrl+a", "BackSpace");
 
 	await app.desktop.run("xdotool", "mousemove", ...(await placeOf('[aria-label="Below"]')), "mousedown", "1");
+	await until(() => panel(`document.querySelector('.side [aria-label="Below"]').matches(":active")`));
 	await app.page("mainWindow", "appBridge.saveNote('Above', '')");
 	await panel("appBridge.getNotes()"); // and it has heard of the new one
 	await app.desktop.run("xdotool", "mouseup", "1");

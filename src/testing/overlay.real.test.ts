@@ -43,8 +43,8 @@ test("the overlay grows and shrinks, and its corner stays where it is to the pix
 	await point(32);
 	await until(shows(".mic[data-state=hover]"));
 	await hasGrownTo(340, 96);
-	await sleep(200); // a pointer that rests is still there when the window has grown under it
-	expect(await shows(".tip")()).toBe(true);
+	// A pointer that rests is still there when the page has grown under it.
+	await until(() => app.page("mainWindow", "innerWidth >= 340 && document.querySelector('.tip') !== null"));
 	await pressMenu(point);
 	await until(shows(".overlay-menu"));
 	await hasGrownTo(340, 300);
@@ -83,7 +83,7 @@ test("a drag moves the overlay, however quick it is", async () => {
 	await run("xdotool", "mouseup", "1");
 	await until(async () => !(await shows("[data-dragging], .mic[data-state=hover]")()));
 	const moved = await bounds();
-	expect(start.y + start.height - (moved.y + moved.height)).toBeGreaterThan(400);
+	expect(start.y + start.height - (moved.y + moved.height)).toBe(500);
 	await run("xdotool", "mousemove", "10", "10");
 	await sleep(100);
 	const left = await bounds();

@@ -119,14 +119,28 @@ export async function startStandInStreaming(dialect: Dialect) {
 		sessions.push(session);
 		if (stand.faults.isMute) return;
 		say(speech.greet());
+		let isToldOfTurns = false;
 		socket.on("message", (data, isBinary) => {
 			if (isBinary) return frames.push(data as Buffer);
-			const { type, audio } = JSON.parse((data as Buffer).toString()) as { type: string; audio?: string };
+			const message = (data as Buffer).toString();
+			const { type, audio } = JSON.parse(message) as { type: string; audio?: string };
 			if (audio !== undefined) return frames.push(Buffer.from(audio, "base64"));
+			isToldOfTurns ||= message.includes('"turn_detection":null');
+			if (isToldOfTurns && type === speech.ending) return void endTurn(session, frames);
 			session.messages.push(type);
 			for (const answer of speech.answerTo(type)) say(answer);
 			if (type === speech.ending) setTimeout(() => finish(session), stand.faults.thinksMs ?? 0);
 		});
+	};
+	/** Some models leave it to us where a turn ends: what was said is over once no sound follows. */
+	const endTurn = async (session: HeardSession, frames: readonly Buffer[]) => {
+		const { length } = frames;
+		await new Promise((next) => setTimeout(next, Math.max(300, stand.faults.thinksMs ?? 0)));
+		session.messages.push(speech.ending);
+		if (frames.length === length) return finish(session);
+		const turn = 1000 + length;
+		session.say({ type: "input_audio_buffer.committed", item_id: `item-${turn}` });
+		session.final(turn, "");
 	};
 	const finish = (session: HeardSession) => {
 		const first = 100; // behind all turns that a test has used

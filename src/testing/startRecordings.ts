@@ -70,6 +70,7 @@ export function startRecordings(
 		batchRecordings,
 		recordingTranscription,
 		runningRecordings: { interrupt },
+		googleCalendarManager: { isRecordedByItself: (eventId) => eventId === "marked" },
 	});
 	const request = vi.fn<() => Promise<{ success: true }>>(async () => ({ success: true as const }));
 	const left: string[] = [];

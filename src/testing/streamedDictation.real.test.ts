@@ -22,11 +22,10 @@ beforeAll(async () => {
 	await new Promise<void>((resolve) => uploadServer.listen(0, "127.0.0.1", resolve));
 	const base = `http://127.0.0.1:${(uploadServer.address() as AddressInfo).port}`;
 	desk = await startStreamingDesk();
-	await desk.app.page(
-		"mainWindow",
-		`const send = window.fetch;
-		window.fetch = (url, init) => send(String(url).replace("https://api.openai.com", "${base}"), init); 0`,
-	);
+	await desk.app.main((_app, address) => {
+		const { fetch } = globalThis;
+		globalThis.fetch = (url, init) => fetch((url as string).replace("https://api.openai.com", address), init);
+	}, base);
 });
 afterAll(async () => {
 	uploadServer.close();
@@ -56,7 +55,7 @@ test("streamed words arrive in the window that has the focus", async () => {
 			text: SENTENCE,
 			has_audio: 1,
 			provider: "openai-realtime-streaming",
-			model: "gpt-4o-mini-transcribe",
+			model: "gpt-live-transcribe",
 		},
 	]);
 	expect((await session()).sound.length / 48_000).toBeGreaterThan(2.5);

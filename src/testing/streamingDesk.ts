@@ -21,7 +21,7 @@ export async function startStreamingDesk(): Promise<StreamingDesk> {
 		transcriptionMode: "providers",
 		cloudTranscriptionMode: "byok",
 		cloudTranscriptionProvider: "openai",
-		cloudTranscriptionModel: "gpt-4o-mini-transcribe",
+		cloudTranscriptionModel: "gpt-transcribe",
 	});
 	const { end: endDesk } = desk;
 	const end = async () => {

@@ -16,6 +16,12 @@ export interface StreamedStep {
 	error?: string;
 	/** It had more to say than it may at once. Only `chat/completions` tells. */
 	isCut?: boolean;
+	/** The service lets it say no more. */
+	isFiltered?: boolean;
+	/** In place of an answer, in a form of the server's own. */
+	sends?: object;
+	/** In place of a stream. */
+	whole?: object;
 	/** After the text, until the client gives up. */
 	hangs?: boolean;
 	/** The answer ends in its middle, as if that were all. */
@@ -37,14 +43,14 @@ export interface AskedStream {
 const argsText = ({ args }: Call) => (typeof args === "string" ? args : JSON.stringify(args));
 interface Wire {
 	ending: RegExp;
-	events(step: Required<Pick<StreamedStep, "text" | "calls" | "isCut">>, id: string): object[];
+	events(step: Required<Pick<StreamedStep, "text" | "calls" | "isCut" | "isFiltered">>, id: string): object[];
 	end?: string;
 }
 const WIRES: Wire[] = [
 	{
 		ending: /\/chat\/completions$/,
-		events: ({ text, calls, isCut }, id) => {
-			const ending = calls.length > 0 ? "tool_calls" : "stop";
+		events: ({ text, calls, isCut, isFiltered }, id) => {
+			const ending = isFiltered ? "content_filter" : calls.length > 0 ? "tool_calls" : "stop";
 			const chunk = (delta: object, finish_reason: string | null = null) => {
 				return { id, object: "chat.completion.chunk", choices: [{ index: 0, delta, finish_reason }] };
 			};
@@ -156,7 +162,8 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 				one.hasBeenLeft = !reply.writableFinished;
 			});
 			const step = answer(one, asked.length);
-			const { text = [], calls = [], isCut = false, status = 200, error, hangs, breaksOff } = step;
+			const { text = [], calls = [], isCut = false, isFiltered = false, status = 200 } = step;
+			const { error, sends, whole, hangs, breaksOff } = step;
 			const wire = WIRES.find(({ ending }) => ending.test(path));
 			if (error !== undefined || !wire) {
 				const failure = {
@@ -167,8 +174,13 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 				reply.end(JSON.stringify(failure));
 				return;
 			}
+			if (whole) {
+				reply.writeHead(200, { "Content-Type": "application/json" }).end(JSON.stringify(whole));
+				return;
+			}
 			reply.writeHead(200, { "Content-Type": "text/event-stream" });
-			const events = wire.events({ text, calls, isCut }, `call${asked.length}`);
+			const answered = wire.events({ text, calls, isCut, isFiltered }, `call${asked.length}`);
+			const events = sends ? [sends] : answered;
 			const missing = breaksOff ? 2 : Number(hangs === true);
 			for (const event of events.slice(0, events.length - missing)) {
 				const { type } = event as { type?: string };

@@ -2,11 +2,12 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-/** Whatever tests and their programs leave in the system's folder for such things goes with the test run. */
-export default function setup(): () => void {
+/**
+ * Whatever tests and their programs leave in the system's folder for such things goes with the test run: at its very end,
+ * since applications are still running at the one that vitest tells of.
+ */
+export default function setup(): void {
 	const folder = mkdtempSync(join(tmpdir(), "corvalen-"));
-	const remove = () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 	process.env.TMPDIR = folder;
-	process.once("exit", remove); // also when the run is broken off
-	return remove;
+	process.once("exit", () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 }

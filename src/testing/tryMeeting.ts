@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { startDictationDesk } from "./dictationDesk.ts";
 import { openMeetingDesk } from "./meetingDesk.ts";
+import { until } from "./testDesktop.ts";
 
 const CONVERSATION = [
 	["say", "we need to buy new chairs for the office"],
@@ -35,6 +36,8 @@ export async function tryMeeting(say: (line: string) => void): Promise<boolean> 
 		for (const { source, text } of lines) say(`  ${source === "mic" ? "You" : "Them"}: ${text}`);
 		if (lines.every(({ source }) => source === "mic"))
 			say("The computer's sound wasn't recorded: its helper program isn't there.");
+		const last = JSON.stringify(lines.at(-1)?.text);
+		await until(() => desk.app.page("controlPanelWindow", `document.body.innerText.includes(${last})`));
 		say(`Pictures: ${recording}, ${await picture("transcript")}`);
 		return true;
 	} finally {

@@ -5,6 +5,8 @@ export interface AutoBrewStatus {
 	status: "queued" | "processing" | "success" | "error" | "idle";
 	actionName?: string;
 	message?: string;
+	/** How the model's server refused, which its own words may not say. */
+	httpStatus?: number;
 	/** From 1; only when the note takes more than one call of the model. */
 	chunkIndex?: number;
 	chunkTotal?: number;

@@ -20,7 +20,7 @@ export interface TranscriptionSettingsSnapshot {
 	whisperModel: string;
 	/** "auto" or a language tag. */
 	preferredLanguage?: string;
-	transcriptionMode?: InferenceMode;
+	transcriptionMode?: Exclude<InferenceMode, "enterprise">;
 	remoteTranscriptionType?: SelfHostedType;
 	remoteTranscriptionUrl?: string;
 }

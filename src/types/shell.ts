@@ -198,13 +198,18 @@ export interface ShellWindows {
 	all(): ShellWindow[];
 	of(page: ShellPage): ShellWindow | null;
 	focused(): ShellWindow | null;
-	/** The same as `send` to the page of every live window, at hardly more than the cost of one. */
-	broadcast(channel: string, value?: unknown): void;
+	/**
+	 * To the page of every live window but one, at hardly more than the cost of one. It waits for nobody: a page reads how
+	 * things stand when it begins, and would hear older news after it.
+	 */
+	broadcast(channel: string, value?: unknown, except?: ShellPage): void;
 }
 
 export interface PageEvents {
 	/** Each time the main frame has loaded. */
 	loaded: [];
+	/** Its screen stands. */
+	listening: [];
 	"load-failed": [failure: { code: number; description: string; url: string; isMainFrame: boolean }];
 	/** The reason is "crashed", "killed", "oom" or the browser's own word. */
 	"process-gone": [details: { reason: string; exitCode: number }];
@@ -228,8 +233,13 @@ export interface ShellPage {
 	/** A page of the application: its query picks the kind of window. */
 	loadApp(query?: Record<string, string>): Promise<void>;
 	reload(): void;
-	/** One value or none. Nothing happens when the page is gone; nothing is stored or waits for loading. */
-	send(channel: string, value?: unknown): void;
+	/**
+	 * One value or none. It waits until somebody in the page listens to the channel, or the page's screen stands; after a
+	 * crash or a reload, in the new document. Then it is dropped unless it is still wanted.
+	 */
+	send(channel: string, value?: unknown, isStillWanted?: () => boolean): void;
+	/** Undefined when nobody in the page answers, at once if that is known, else after the limit. Never rejects. */
+	ask(channel: string, args: unknown[], limitMs: number): Promise<unknown>;
 	run(script: string): Promise<unknown>;
 	guard(guard: PageGuard): void;
 	on<E extends keyof PageEvents>(event: E, listener: (...args: PageEvents[E]) => void): Remover;
@@ -275,6 +285,8 @@ export interface MessageBoxOptions {
 	cancelId?: number;
 	/** It comes by itself: whoever types elsewhere goes on, and answers nothing by it. */
 	isUnasked?: boolean;
+	/** Its abort takes the question away, as if it were cancelled. */
+	signal?: AbortSignal;
 }
 export interface ShellDialogs {
 	/** Works before any window exists. Resolves once the user has closed it. */
@@ -358,7 +370,7 @@ export interface ShellNotifications {
 
 export interface ShellShortcuts {
 	/** False when another program holds the key; rejects on a text that names no key. */
-	register(accelerator: string, onPress: () => void, onRelease?: () => void): Promise<boolean>;
+	register(accelerator: string, onPress: () => void): Promise<boolean>;
 	unregister(accelerator: string): Promise<void>;
 	unregisterAll(): Promise<void>;
 	/** Held by this application. */
@@ -427,6 +439,8 @@ export interface ForeignWindow {
 	classNames: string[];
 	title: string;
 }
+/** "aside": modifiers, saving, our own shortcuts and the window manager's keys leave the text cursor where it is. */
+export type Press = "click" | "key" | "aside";
 /** The keyboard focus of the whole desktop, for pasting into other programs. */
 export interface ShellInput {
 	isAvailable(): boolean;
@@ -434,8 +448,15 @@ export interface ShellInput {
 	activate(windowId: number): Promise<boolean>;
 	/** Names of the modifier keys that are down: "Shift", "Control", "Alt", "Super". */
 	heldModifiers(): Promise<string[]>;
-	/** Tells that a key or button was pressed anywhere, not which. Modifiers and the wheel don't count. */
-	followPresses?(onPress: () => void): Remover;
+	/** Tells that a key or button was pressed anywhere, not which. The wheel doesn't count. */
+	followPresses?(onPress: (press: Press) => void): Remover;
+	/** The next window may get its number. */
+	onClosed?(windowId: number, run: () => void): Remover;
+	/**
+	 * Resolves once that window's program has dealt with all keys that were pressed before, as far as it says so, or after the
+	 * time limit.
+	 */
+	caughtUp?(windowId: number, timeoutMs: number): Promise<void>;
 }
 
 // ---- system

@@ -49,10 +49,13 @@ export interface CloudSttReport {
 	sttLanguage?: string;
 	audioDurationMs?: number;
 }
-/** `incomplete` and `warning`: chunks were lost, their places are marked in the text. */
-export interface CloudTranscript {
+export interface HeardSpeech {
 	text: string;
+	/** Parts of the recording are missing. */
 	incomplete?: true;
+}
+/** Where parts are missing, `warning` says how many. */
+export interface CloudTranscript extends HeardSpeech {
 	warning?: string;
 }
 export interface ChunkedUploadProgress {

@@ -38,7 +38,10 @@ export const brews = domain({
 	onActionUpdated: event("action-updated", as<ActionItem>()),
 	onActionDeleted: event("action-deleted", as<{ id: number }>()),
 
+	/** Whichever note has it. */
+	getBrew: request("db-get-brew", as<(id: number) => NoteBrew | null>()),
 	getBrewsForNote: request("db-get-brews-for-note", as<(noteId: number) => NoteBrew[]>()),
+	/** `readIds`: the recordings whose words it has read. */
 	createBrew: request(
 		"db-create-brew",
 		as<
@@ -49,6 +52,7 @@ export const brews = domain({
 				content: string,
 				sourceContentHash?: string | null,
 				sourceTranscriptionId?: number | null,
+				readIds?: readonly number[],
 			) => BrewCreateResult
 		>(),
 	),

@@ -14,9 +14,11 @@ import type {
 	ChunkedUploadProgress,
 	CloudSttReport,
 	CloudTranscript,
+	HeardSpeech,
 	NoteRecordingProvider,
 	SttConfig,
 } from "#types/speech.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
 
 export const cloud = domain({
 	authClearSession: request("auth-clear-session", as<() => Result>()),
@@ -88,16 +90,14 @@ export const cloud = domain({
 		"transcribe-audio-file-cloud",
 		as<(filePath: string) => Result<CloudTranscript>>(),
 	),
-	/** A file by its path, or a long dictation with the words that should be spelled right. */
 	transcribeAudioFileByok: request(
 		"transcribe-audio-file-byok",
-		as<
-			(
-				audio: string | Uint8Array,
-				settings: TranscriptionSettingsSnapshot,
-				prompt?: string,
-			) => Result<CloudTranscript>
-		>(),
+		as<(filePath: string, settings: TranscriptionSettingsSnapshot) => Result<CloudTranscript>>(),
+	),
+	/** By a provider or server of the user's own. */
+	transcribeDictation: request(
+		"transcribe-dictation",
+		as<(recording: Uint8Array, choice: SpeechChoice) => HeardSpeech & { model?: string }>(),
 	),
 	onUploadTranscriptionProgress: event("upload-transcription-progress", as<ChunkedUploadProgress>()),
 	getServiceHealth: request("get-service-health", as<() => ServiceHealth>()),

@@ -1,7 +1,8 @@
-import { as, domain, event, request, send, signal } from "#bridge/define.ts";
+import { as, domain, event, question, request, send, signal } from "#bridge/define.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
+import type { DictationPlace } from "#utils/insertion/dictationPlace.ts";
 
 /** What is being said right now. The window makes the id up: the first words wait for nobody. */
 export interface SpokenRecording {
@@ -17,8 +18,8 @@ interface PasteOptions {
 	restoreClipboard?: boolean;
 	/** Without permission to paste, leaving the text on the clipboard counts as done. */
 	allowClipboardFallback?: boolean;
-	/** What `capturePasteTarget` has answered: the text goes into no other window. */
-	target?: number | null;
+	/** What `takeDictationPlace` has answered: the text goes nowhere else. */
+	target?: DictationPlace | null;
 }
 /**
  * "copied": nobody took the text, and the clipboard has it. "missed": the user has copied something else or opened another
@@ -44,16 +45,25 @@ export const dictation = domain({
 		"store-spoken-sound",
 		as<(recording: SpokenRecording, transcriptionId: number, metadata?: AudioMetadata) => Outcome>(),
 	),
+	/** The application quits once the recording under way is stored. */
+	answerKeepRecording: question("keep-recording", as<() => void>(), { limitMs: 3000 }),
 	discardSpokenSound: request("discard-spoken-sound", as<(recording: SpokenRecording) => Outcome>()),
 	/** For an overlay that opens: the rows of what an earlier one could not finish, and can be tried again. */
 	takeUpInterrupted: request("take-up-interrupted", as<() => number[]>()),
 	/** The name of the disk that recordings lie on, when it has no room left. */
 	getFullDisk: request("get-full-disk", as<() => string | null>()),
+	/** The same when nothing can be written there, as after a fault of the disk. */
+	getReadOnlyDisk: request("get-read-only-disk", as<() => string | null>()),
 
-	/** The window in front, or that at the press of the hotkey which brought this about; null where the system doesn't tell. */
-	capturePasteTarget: request("capture-paste-target", as<() => number | null>()),
+	/** A dictation begins, or may: gets ready to paste. */
+	capturePasteTarget: request("capture-paste-target", as<() => Outcome>()),
+	/** A dictation has ended: where the user was at the press of the hotkey, or is now if there was none. */
+	takeDictationPlace: request("take-dictation-place", as<() => DictationPlace>()),
 	/** Rejects with a message for the user when the text can't be pasted. */
 	pasteText: request("paste-text", as<(text: string, options?: PasteOptions) => PasteOutcome>()),
+	/** Of the window in front, right before words are pasted there. People choose an input method's word from a list. */
+	answerAfterWord: question("after-word", as<() => void>(), { limitMs: 10_000 }),
+	answerTextBeforeCaret: question("text-before-caret", as<() => string>(), { limitMs: 500 }),
 	checkPasteTools: request("check-paste-tools", as<() => PasteToolsResult>()),
 	readClipboard: request("read-clipboard", as<() => string>()),
 	writeClipboard: request("write-clipboard", as<(text: string) => Outcome>()),

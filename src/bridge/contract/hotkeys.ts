@@ -87,6 +87,8 @@ export const hotkeys = domain({
 		"audio-devices-changed",
 		as<(microphones: AudioDevice[], hasSound: boolean) => void>(),
 	),
+	/** Another one may have begun, which the browser doesn't know yet. */
+	onSoundServerChanged: signal("sound-server-changed"),
 	notifyMicDeviceChanged: send("mic-device-changed", as<(choice: MicrophoneChoice) => void>()),
 	/** Shares its channel with the event below, which relays it to the overlay. */
 	notifyFloatingIconAutoHideChanged: send(

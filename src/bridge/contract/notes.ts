@@ -1,9 +1,10 @@
-import { as, domain, event, request } from "#bridge/define.ts";
+import { as, domain, event, question, request } from "#bridge/define.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { Outcome, Saved } from "#types/result.ts";
 import type { ListedNote, NoteItem, NoteType, NoteUpdates, SpeakerMapping } from "#types/store.ts";
 import type { NestResult, NoteDeleteResult, NoteUpdateResult, SubnoteInput } from "#types/storeResults.ts";
 import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
+import type { DictationPlace } from "#utils/insertion/dictationPlace.ts";
 
 /** Notes, their sub-notes and the names of their speakers. */
 export const notes = domain({
@@ -27,7 +28,8 @@ export const notes = domain({
 	),
 	/**
 	 * A changed transcript schedules a brew, which saving a running recording again and again must not. `over` is the body
-	 * that the new one was made from: where another stands by now, nothing is written.
+	 * that the new one was made from, as the user wished: where another stands by now, nothing is written, and it can be
+	 * undone in the note.
 	 */
 	updateNote: request(
 		"db-update-note",
@@ -50,6 +52,10 @@ export const notes = domain({
 			) => NoteUpdateResult
 		>(),
 	),
+	/** The store couldn't take the words that were written last. */
+	answerIsUnsaved: question("is-unsaved", as<() => boolean>(), { limitMs: 3000 }),
+	/** Or what takes dictated words in place of a note. */
+	answerOpenNoteId: question("open-note-id", as<() => DictationPlace["noteId"]>(), { limitMs: 5000 }),
 	/** Can be undone until `forgetDeletedNote`. */
 	deleteNote: request("db-delete-note", as<(id: number) => NoteDeleteResult>()),
 	restoreNote: request("db-restore-note", as<(id: number) => Saved<"note", NoteItem>>()),
@@ -98,7 +104,8 @@ export const notes = domain({
 		as<(noteId: number, format: "txt" | "srt" | "json" | "md") => Outcome>(),
 	),
 	onNoteAdded: event("note-added", as<NoteItem>()),
-	onNoteUpdated: event("note-updated", as<NoteItem>()),
+	/** `replaced`: the body that stood there until the user agreed to another one. */
+	onNoteUpdated: event("note-updated", as<NoteItem & { replaced?: string }>()),
 	onNoteDeleted: event("note-deleted", as<{ id: number }>()),
 	onSemanticReindexProgress: event("semantic-reindex-progress", as<{ done: number; total: number }>()),
 	onDictationSpeakerComplete: event(

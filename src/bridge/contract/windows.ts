@@ -1,5 +1,6 @@
-import { as, domain, request } from "#bridge/define.ts";
+import { as, domain, local, request } from "#bridge/define.ts";
 import type { Outcome } from "#types/result.ts";
+import type { OverlayHitRect } from "#types/settings.ts";
 import type { Rect } from "#types/shell.ts";
 
 interface WindowOutcome {
@@ -10,6 +11,9 @@ type Resized = WindowOutcome & { bounds?: Rect };
 
 /** Windows that steer themselves, the overlay and the control panel. */
 export const windows = domain({
+	/** Its screen stands. What was sent to this window alone, and isn't heard yet, comes now. Answers how to say that the screen has gone. */
+	listens: local(as<() => () => void>()),
+
 	// On the window that asks.
 	windowMinimize: request("window-minimize", as<() => void>()),
 	windowMaximize: request("window-maximize", as<() => void>()),
@@ -40,6 +44,6 @@ export const windows = domain({
 		"resize-main-window-bounds",
 		as<(width: number, height: number) => Resized>(),
 	),
-	startWindowDrag: request("start-window-drag", as<() => WindowOutcome>()),
+	startWindowDrag: request("start-window-drag", as<(pressed: OverlayHitRect) => WindowOutcome>()),
 	stopWindowDrag: request("stop-window-drag", as<() => WindowOutcome>()),
 });

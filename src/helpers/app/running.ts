@@ -1,6 +1,10 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { debugLogger } from "./debugLogger.ts";
 import { SidecarRegistry } from "./processes/sidecars.ts";
+
+export const removeFolder = (...path: string[]) => rmSync(join(...path), { recursive: true, force: true });
 
 type Act<T> = (part: T) => unknown;
 

@@ -24,6 +24,7 @@ import { taskText } from "#utils/brews/taskText.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
+import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
 import {
 	hasTranscript,
@@ -91,7 +92,8 @@ export async function executeAutoBrew(noteId: number, work: BrewWork): Promise<A
 		if (work.isCancelled()) return refuse({ ok: false, reason: "cancelled" }, actionName, work);
 		const message = errorMessage(error) || "VeskTask failed";
 		debugLogger.error("Auto brew failed", { noteId, error: message }, "notes");
-		work.tell({ status: "error", actionName, message });
+		const httpStatus = error instanceof ServerFailure ? error.status : undefined;
+		work.tell({ status: "error", actionName, message, httpStatus });
 		return { success: false, error: message };
 	}
 }
@@ -114,9 +116,14 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 		lastBrewedTranscriptionAt: note.last_brewed_transcription_at,
 	};
 	const lastBrewSourceHash = note.enhanced_at_content_hash;
-	const reason = shouldSkipRepetitiveBrew({ ...times, sourceHash, lastBrewSourceHash });
+	const next = findUnsummarised(recordings);
+	// The last summary of this text may have left some out: an earlier version reads the newest recording alone.
+	const isUnread = next.some((recording) => !recording.is_summarised);
+	const reason = isUnread ? null : shouldSkipRepetitiveBrew({ ...times, sourceHash, lastBrewSourceHash });
 	if (reason) log("Auto brew skipped — nothing new to brew", { noteId, reason, ...times });
 	if (reason) return reason;
+	const hasWords = recordings.some((recording) => recording.has_words);
+	if (hasWords && next.length === 0) return "no_new_transcription";
 	await nextTurn();
 	const lines = parseTranscriptSegments(transcript);
 	return { note, action, body, transcript, lines, recordings, sourceHash };
@@ -139,7 +146,10 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 		const now = work.isCancelled() ? null : store.getNote(note.id);
 		if (!now || now.deleted_at !== null || !shouldAutoBrew(now)) return true;
 		// Somebody has asked for a summary of the same words meanwhile, and has it.
-		return now.enhanced_at_content_hash === source.sourceHash || (wasUnread && !isUnread());
+		const hash = now.enhanced_at_content_hash;
+		return (
+			(hash === source.sourceHash && hash !== note.enhanced_at_content_hash) || (wasUnread && !isUnread())
+		);
 	};
 	const model = (preferences.model ?? "").trim();
 	const written = await writeBrew(model, {

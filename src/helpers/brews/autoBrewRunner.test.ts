@@ -1,6 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { openTestStore } from "#testing/openTestStore.ts";
+import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 import { type AskedModel, type ModelSays, startModels } from "#testing/standInModels.ts";
 import { storedKeys } from "#testing/storedKeys.ts";
 import type { AutoBrewStatus } from "#types/brews.ts";
@@ -132,11 +132,26 @@ test("of two quick dictations both are summarized, and neither of them again", a
 	expect(store.getBrewsForNote(id).map((brew) => brew.source_transcription_id)).toEqual([3, null]);
 });
 
+test("an old dictation that is corrected brings no second summary of the newest one", async () => {
+	const id = save("Diary", null);
+	const dictate = (timestamp: string) => {
+		store.appendDictationToNote(id, timestamp);
+		return store.saveTranscription(timestamp, null, { noteId: id, timestamp } as object).id;
+	};
+	const old = dictate("2026-01-29 10:00:00");
+	dictate("2026-01-31 10:00:00");
+	await runner.request(id);
+	store.updateTranscriptionText(old, "Corrected", "Corrected");
+	store.appendDictationToNote(id, "Corrected");
+	expect(await runner.request(id)).toMatchObject({ skipped: true });
+	expect(store.getBrewsForNote(id)).toHaveLength(1);
+});
+
 const hash = makeNoteSourceHash("", "Words");
 const edit = (id: number, updates: Parameters<typeof store.updateNote>[1]) => store.updateNote(id, updates);
 test.each<[string, (id: number) => void]>([
 	["has another of the same words", (id) => edit(id, { enhanced_at_content_hash: hash })],
-	["has one of its recording", (id) => store.createBrew(id, null, "By hand", "Words", null, 1)],
+	["has one that was asked for", (id) => runner.wordsRead(id, [1])],
 	["wants none any more", (id) => edit(id, { auto_generate_brews: 0 })],
 ])("a note that meanwhile %s gets none", async (_case, change) => {
 	const id = save("Meanwhile", "Words");
@@ -298,6 +313,38 @@ test("what nobody could write yet is written later, and what was cancelled isn't
 	expect(store.getBrewsForNote(unwanted)).toEqual([]);
 });
 
+test("words of an earlier version's day get no second summary, and those that it left out get theirs", async () => {
+	const file = temporaryStoreFile();
+	const open = () => {
+		store = openTestStore({ file }).store;
+		runner = new AutoBrewRunner(needs());
+		runner.setPrefs({ provider: "lan", remoteUrl: models.url });
+	};
+	open();
+	const id = save("Shopping", null);
+	const dictate = (words: string) => {
+		store.appendDictationToNote(id, words);
+		return (store.saveTranscription(words, null, { noteId: id }) as { id: number }).id;
+	};
+	dictate("We need tables"); // its summary was cut off
+	const recording = dictate("And chairs");
+	const { transcript = "" } = store.getNote(id) ?? {};
+	const hash = makeNoteSourceHash("", transcript);
+	store.db
+		?.prepare(
+			"INSERT INTO note_brews (note_id, action_name, content, source_transcription_id) VALUES (?, 'Notes', 'Chairs', ?)",
+		)
+		.run(id, recording);
+	store.updateNote(id, { enhanced_at_content_hash: hash });
+	store.db?.close();
+	open();
+	expect(store.findNotesToSummarise()).toEqual([id]);
+	await runner.request(id);
+	expect(models.asked.map(({ text }) => text)).toEqual([expect.stringMatching(/We need tables$/)]);
+	store.updateNote(id, { content: "three words below" });
+	expect(store.findNotesToSummarise()).toEqual([]);
+});
+
 test("what was said since a cancelled summary began gets its own", async () => {
 	const id = save("Shopping", null);
 	const dictate = (words: string) => {
@@ -327,6 +374,17 @@ test("what is typed right after a summary brings no second one of the same dicta
 	await expect.poll(() => store.getBrewsForNote(id)).toHaveLength(1);
 	edit(id, { content: "Typed" });
 	await wait(400);
+	expect(store.getBrewsForNote(id)).toHaveLength(1);
+});
+
+test("words that a summary by hand has read bring none of their own, though the note is written on", async () => {
+	const id = save("Shopping", "One");
+	const { id: recording } = store.saveTranscription("One", null, { noteId: id });
+	store.createBrew(id, null, "By hand", "One", "hash", null);
+	edit(id, { enhanced_at_content_hash: makeNoteSourceHash("", "One"), content: "Typed" });
+	runner.schedule(id, 50);
+	runner.wordsRead(id, [recording]);
+	await wait(150);
 	expect(store.getBrewsForNote(id)).toHaveLength(1);
 });
 

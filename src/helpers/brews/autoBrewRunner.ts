@@ -86,17 +86,26 @@ export class AutoBrewRunner {
 	 * for: no later summary begins with these words. What was said since it began gets its own.
 	 */
 	cancelBrew(noteId: number): void {
-		const { databaseManager: store } = this.needs;
 		if (this.current?.noteId === noteId) {
 			this.current.stop.abort();
-			store.markSummarised(this.current.readIds);
-			if (this._findUnread(noteId).every((recording) => recording.is_summarised)) this.changed.delete(noteId);
+			this.wordsRead(noteId, this.current.readIds);
 		} else if (this.queue.includes(noteId)) {
-			this.queue.splice(this.queue.indexOf(noteId), 1);
-			this._unschedule(noteId);
-			this._tell({ noteId, status: "idle" });
-			store.markSummarised(this._findUnread(noteId).map(({ id }) => id));
+			const unread = this._findUnread(noteId);
+			this.wordsRead(
+				noteId,
+				unread.map(({ id }) => id),
+			);
 		}
+	}
+	/** Of these recordings: a summary that would only come for them doesn't. */
+	wordsRead(noteId: number, recordingIds: readonly number[]): void {
+		this.needs.databaseManager.markSummarised(recordingIds);
+		if (this._findUnread(noteId).some((recording) => !recording.is_summarised)) return;
+		this.changed.delete(noteId);
+		this._unschedule(noteId);
+		if (!this.queue.includes(noteId)) return;
+		this.queue.splice(this.queue.indexOf(noteId), 1);
+		this._tell({ noteId, status: "idle" });
 	}
 	/** At the end of the application. */
 	stop(): void {

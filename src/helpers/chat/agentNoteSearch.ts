@@ -7,7 +7,7 @@ import { takeWithin } from "./resultBudget.ts";
 
 /** From each of the store's sources. */
 const SEARCH_CANDIDATES = 30;
-/** The index also finds "cafe" for "café", which counting letters doesn't. */
+/** The index also has the names of summaries that a text only points to. */
 const UNCOUNTED_SCORE = 0.5;
 
 interface Field {

@@ -5,12 +5,7 @@ import { oneLine } from "#utils/chat/loose.ts";
 
 export type NotesReader = Pick<
 	DatabaseManager,
-	| "getNote"
-	| "getListedNotes"
-	| "getFolders"
-	| "getBrewsForNote"
-	| "getSpeakerMappings"
-	| "searchNotesForAgent"
+	"getNote" | "getListedNotes" | "getFolders" | "getShownBrews" | "getSpeakerMappings" | "searchNotesForAgent"
 >;
 
 /** "none": a scope that nobody can make sense of reads nothing. */
@@ -56,8 +51,8 @@ type AgentBrew = Pick<NoteBrew, "created_at" | "source_transcription_id" | "cont
 };
 
 /** The newest first. */
-export function brewHistory(store: Pick<NotesReader, "getBrewsForNote">, note: ListedNote): AgentBrew[] {
-	const brews = store.getBrewsForNote(note.id);
+export function brewHistory(store: Pick<NotesReader, "getShownBrews">, note: ListedNote): AgentBrew[] {
+	const brews = store.getShownBrews(note);
 	const content = note.enhanced_content ?? "";
 	if (brews.length === 0 && content.trim()) {
 		return [

@@ -3,6 +3,7 @@ import { buildNotesAgentTools, callNotesAgentTool, toolSchemas } from "#helpers/
 import { buildNodeScript } from "#testing/buildScripts.ts";
 import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 import type { NotesAgentToolContext } from "#types/chat.ts";
+import { CHARS_PER_TOKEN, estimateTokens } from "#utils/reasoning/contextBudget.ts";
 import { SearchThread } from "./searchThread.ts";
 
 const { store, query } = openTestStore();
@@ -108,6 +109,17 @@ test("a talk that is too long is shown where it speaks of what the user wants to
 	expect(readFor("What was said in line 1999?").length).toBeGreaterThan(8000);
 	for (const question of [undefined, "What about the budget?", "Who?"])
 		expect(readFor(question)).toMatch(/^You: We talked/);
+});
+
+test("a talk in a script of which each sign is a token fits as well, around what is asked for", () => {
+	const lines = Array.from({ length: 1000 }, (): [string, string] => ["you", "予算について話しました。"]);
+	lines[700] = ["you", "灯台を建てます。"];
+	const id = saved("会議", "議題。".repeat(3000), spoken(...lines));
+	const note = read<Read>("get_note", { id }, { question: "灯台は？" });
+	expect(note.transcript).toContain("灯台");
+	expect(estimateTokens(JSON.stringify(note)) * CHARS_PER_TOKEN).toBeLessThanOrEqual(12_000);
+	expect(estimateTokens(note.transcript) * CHARS_PER_TOKEN).toBeGreaterThan(2500);
+	store.deleteNote(id);
 });
 
 test("a transcript reads as turns; the only brew of an old note has no row", () => {

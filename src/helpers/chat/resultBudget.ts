@@ -1,5 +1,6 @@
 import { findPassage } from "#utils/chat/agentSearch.ts";
 import { cutText } from "#utils/lib/cutText.ts";
+import { lettersOf } from "#utils/reasoning/contextBudget.ts";
 
 /** How many characters one answer may have, so that it fits the model that asked. */
 const DEFAULT_MAX_CHARS = 12_000;
@@ -13,8 +14,8 @@ export function resolveMaxChars(wanted: unknown): number {
 		: DEFAULT_MAX_CHARS;
 }
 
-/** As models get it: JSON writes some signs with six letters. */
-export const sizeOf = (text: string): number => JSON.stringify(text).length - 2;
+/** As models get it: JSON writes some signs with six letters, and a Japanese one takes as much room as three. */
+export const sizeOf = (text: string): number => lettersOf(JSON.stringify(text)) - 2;
 
 /** With its "…" never longer than `cap`. */
 export function fit(text: string, cap: number): { text: string; truncated: boolean } {
@@ -34,8 +35,9 @@ export function fitAround(
 	terms: readonly string[],
 ): { text: string; truncated: boolean } {
 	const beginning = fit(text, cap);
-	const half = Math.floor(cap / 2);
-	const place = beginning.truncated ? findPassage(text, terms, half) : 0;
+	if (!beginning.truncated) return beginning;
+	const half = Math.floor((cap / 2) * (text.length / sizeOf(text)));
+	const place = findPassage(text, terms, half);
 	if (place <= half) return beginning;
 	// Near the end there is room for more of what stands before it
 	const start = Math.max(0, Math.min(place, text.length - half) - Math.floor(half / 2));
@@ -59,7 +61,7 @@ export function takeWithin<T>(entries: Iterable<T>, maxChars: number): T[] {
 	const taken: T[] = [];
 	let left = maxChars;
 	for (const entry of entries) {
-		left -= JSON.stringify(entry).length + 1;
+		left -= lettersOf(JSON.stringify(entry)) + 1;
 		if (left < 0 && taken.length > 0) break;
 		taken.push(entry);
 	}

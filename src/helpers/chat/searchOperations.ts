@@ -13,11 +13,12 @@ export type SearchOperations = ReturnType<typeof searchOperations>;
 /** What may read through everything that was ever said. */
 export function searchOperations(ctx: StoreContext) {
 	const notes = notesStore(ctx, { defaultAutoGenerateBrews: 0 });
+	const brews = brewsStore(ctx, notes);
 	const tools = buildNotesAgentTools({
 		...notes,
-		...foldersStore(ctx),
+		...foldersStore(ctx, brews),
 		...searchStore(ctx),
-		...brewsStore(ctx, notes),
+		...brews,
 		...speakerNamesStore(ctx),
 	});
 	return {

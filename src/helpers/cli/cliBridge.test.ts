@@ -163,6 +163,7 @@ test("a note from its first word to its end, heard by the windows", async () => 
 
 	expect((await ask({ path, method: "DELETE" })).status).toBe(204);
 	expect((await ask({ path, method: "DELETE" })).answer.error.message).toBe(`Note ${id} not found`);
+	expect((await ask(written("PATCH", id, { content: "More" }))).status).toBe(404);
 	expect(heard).toEqual(["note-added", "note-updated", "note-deleted"]);
 });
 

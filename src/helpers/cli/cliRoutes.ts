@@ -107,7 +107,9 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			answer: ({ id, body }) => {
 				const updates = checked(noteUpdates, body);
 				checkFolder(updates.folder_id);
-				const result = store.updateNote(id, updates);
+				// The words of a deleted one would go with it at the next start
+				const isDeleted = Boolean(store.getNote(id)?.deleted_at);
+				const result = isDeleted ? { success: false, error: "deleted" } : store.updateNote(id, updates);
 				if (result.error) throw notFound(`Note ${id} not found`);
 				const note = written("note", result, result.note);
 				noteChanges.changed(note);

@@ -1,5 +1,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { BrowserSound } from "./browserSound.ts";
@@ -16,7 +18,7 @@ test("the browser looks for a sound server however late that comes, and keeps th
 	await once(sound, "spawn");
 	const restart = vi.spyOn(process, "kill").mockReturnValue(true);
 	vi.useFakeTimers();
-	const browserSound = new BrowserSound(dataPath, "linux");
+	const browserSound = new BrowserSound(dataPath, () => {}, "linux", {});
 	browserSound.follow(false);
 	vi.advanceTimersByTime(30 * 60_000);
 	restart.mockClear();
@@ -26,4 +28,15 @@ test("the browser looks for a sound server however late that comes, and keeps th
 	vi.advanceTimersByTime(60_000);
 	expect(restart).toHaveBeenCalledTimes(1);
 	sound.kill();
+});
+
+test("windows hear of a sound server that begins anew, since the browser doesn't", async () => {
+	const XDG_RUNTIME_DIR = temporaryFolder();
+	const onServer = vi.fn<() => void>();
+	const browserSound = new BrowserSound(temporaryFolder(), onServer, "linux", { XDG_RUNTIME_DIR });
+	browserSound.follow(true); // by something else: there is no such server yet
+	mkdirSync(join(XDG_RUNTIME_DIR, "pulse"));
+	browserSound.follow(true);
+	for (const name of ["native", "pid"]) writeFileSync(join(XDG_RUNTIME_DIR, "pulse", name), "");
+	await vi.waitFor(() => expect(onServer).toHaveBeenCalledOnce());
 });

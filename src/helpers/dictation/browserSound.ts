@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { type FSWatcher, readdirSync, readFileSync, watch } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { attempt } from "#utils/lib/attempt.ts";
@@ -6,6 +6,8 @@ import { attempt } from "#utils/lib/attempt.ts";
 /** A sound server is back within seconds. One that its user has to install first is wanted as soon as it runs. */
 const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 30_000;
+/** It leaves several files when it begins, and is there a moment later. */
+const BEGINS_MS = 1000;
 
 /** Whatever plays and records for the browser with this profile, on Linux. */
 function findSoundProcesses(profile: string): number[] {
@@ -29,18 +31,41 @@ export class BrowserSound {
 	private timer: NodeJS.Timeout | undefined;
 	/** The sound server may also come up after the browser, which doesn't find it then either. */
 	private hadSound = true;
+	private server: FSWatcher | null = null;
+	private begins: NodeJS.Timeout | undefined;
 
 	constructor(
 		private readonly dataPath: string,
+		/** The sound server has begun anew. While nothing is recorded, the browser doesn't notice, unless a window looks. */
+		private readonly onServer: () => void,
 		private readonly platform: string = process.platform,
+		private readonly env: NodeJS.ProcessEnv = process.env,
 	) {}
 
 	/** Whether the windows find anything that plays or records. */
 	follow(hasSound: boolean): void {
 		const isGone = this.hadSound && !hasSound;
 		this.hadSound = hasSound;
+		if (hasSound && !this.server && this.platform === "linux") this.server = this.watchServer();
 		if (hasSound) clearTimeout(this.timer);
 		else if (isGone && this.platform === "linux") this.restart();
+	}
+	/** PulseAudio, or PipeWire in its place. Null where there is none. */
+	private watchServer(): FSWatcher | null {
+		const { PULSE_RUNTIME_PATH, XDG_RUNTIME_DIR = "" } = this.env;
+		try {
+			const folder = PULSE_RUNTIME_PATH || join(XDG_RUNTIME_DIR, "pulse");
+			const server = watch(folder, { persistent: false }, () => {
+				clearTimeout(this.begins);
+				this.begins = setTimeout(this.onServer, BEGINS_MS).unref();
+			});
+			return server.on("error", () => {
+				server.close();
+				this.server = null;
+			});
+		} catch {
+			return null;
+		}
 	}
 	private restart(pauseMs = FIRST_PAUSE_MS): void {
 		clearTimeout(this.timer);

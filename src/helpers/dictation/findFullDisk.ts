@@ -1,13 +1,31 @@
-import { statfsSync, statSync } from "node:fs";
-import { dirname } from "node:path";
+import { mkdtempSync, rmdirSync, statfsSync, statSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { errorCode } from "#utils/lib/errorMessage.ts";
 
 /** Less than this is no room for a sentence and its row. */
 const ROOM_BYTES = 1024 * 1024;
 
-/** The disk that a folder lies on, as people know it ("/home"), when it is full; else null. */
+/** The disk that a folder lies on, as people know it ("/home"), when it is full, or has too many files; else null. */
 export function findFullDisk(folder: string): string | null {
 	const { bavail, bsize } = statfsSync(folder);
-	if (bavail * bsize >= ROOM_BYTES) return null;
+	return bavail * bsize < ROOM_BYTES || refusalOf(folder) === "ENOSPC" ? nameDisk(folder) : null;
+}
+
+/** The same when nothing can be written there, as after a fault of the disk. It doesn't get well by itself. */
+export const findReadOnlyDisk = (folder: string): string | null =>
+	refusalOf(folder) === "EROFS" ? nameDisk(folder) : null;
+
+/** After a fault, the system says that one may write, and refuses it. */
+function refusalOf(folder: string): string | undefined {
+	try {
+		rmdirSync(mkdtempSync(join(folder, "trial-")));
+		return undefined;
+	} catch (error) {
+		return errorCode(error);
+	}
+}
+
+function nameDisk(folder: string): string {
 	const { dev } = statSync(folder);
 	let disk = folder;
 	while (dirname(disk) !== disk && statSync(dirname(disk)).dev === dev) disk = dirname(disk);

@@ -10,7 +10,6 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { isJoined } from "#utils/speech/audioType.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
-import { findFullDisk } from "./findFullDisk.ts";
 import { SpokenFiles } from "./spokenFiles.ts";
 
 const INTERRUPTED = "Interrupted";
@@ -132,9 +131,5 @@ export class SpokenRecordings {
 		const durationMs = (wav.length - WAV_HEADER_BYTES) / 2;
 		const { provider, model } = databaseManager.getTranscriptionById(id) ?? {}; // it may have been tried again by now
 		recordingChanges.audioStored(id, { durationMs, provider, model });
-	}
-
-	findFullDisk(): string | null {
-		return findFullDisk(this.needs.dataPath);
 	}
 }

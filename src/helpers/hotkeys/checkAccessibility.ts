@@ -1,5 +1,5 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import { sendWhileTrue } from "#helpers/windows/sendEvent.ts";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { ShellSystem } from "#types/shell.ts";
 
@@ -8,10 +8,9 @@ export function checkAccessibility(
 	system: Pick<ShellSystem, "trustedForAccessibility">,
 	windows: Pick<HeldWindows, "controlPanelWindow">,
 ): boolean {
-	const isTrusted = system.trustedForAccessibility(false);
-	if (!isTrusted) {
-		debugLogger.warn("Accessibility permission is missing", undefined, "hotkey");
-		sendEvent(windows.controlPanelWindow?.page, "accessibility-missing");
-	}
-	return isTrusted;
+	const isMissing = () => !system.trustedForAccessibility(false);
+	if (!isMissing()) return true;
+	debugLogger.warn("Accessibility permission is missing", undefined, "hotkey");
+	sendWhileTrue(windows.controlPanelWindow?.page, "accessibility-missing", isMissing);
+	return false;
 }

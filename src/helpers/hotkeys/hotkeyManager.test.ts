@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { FakeWindows } from "#testing/fakeShell.ts";
 import { FakeShortcuts } from "#testing/fakeShortcuts.ts";
 import { silentLog } from "#testing/silentLog.ts";
@@ -119,7 +119,7 @@ test("a change is stored and told, and the former key is free again", async () =
 	expect(shortcuts.all()).toEqual(["F5"]);
 	expect(configuration.key).toBe("Fn+F5");
 	const told = ["setting-updated", { key: "dictationKey", value: "Fn+F5" }];
-	await vi.waitFor(() => expect(overlay.page.sent).toEqual([active("Fn+F5"), told]));
+	expect(overlay.page.sent).toEqual([active("Fn+F5"), told]);
 });
 
 test.each([

@@ -1,11 +1,12 @@
 import { EventEmitter } from "node:events";
 import type { BridgeEvents } from "#bridge/appBridge.ts";
+import { HOTKEYS, type KeptSlot } from "#config/hotkeys.ts";
 import type { SaveResult } from "#helpers/app/configuration/environmentKeys.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { tellOthers } from "#helpers/windows/broadcast.ts";
 import { type EventValue, sendEvent } from "#helpers/windows/sendEvent.ts";
-import { whenListening } from "#helpers/windows/whenListening.ts";
 import type {
 	HotkeyRegistrationResult,
 	HotkeySlot,
@@ -18,6 +19,7 @@ import {
 	DEFAULT_HOTKEY,
 	FALLBACK_HOTKEYS,
 	getDefaultHotkeyForPlatform,
+	toStoredHotkey,
 } from "#utils/hotkeys/hotkeyDefaults.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -32,7 +34,7 @@ const HOTKEY_REGISTRATION_DELAY_MS = 1000;
 
 interface HotkeyNeeds {
 	shortcuts: ShellShortcuts;
-	windows: Pick<ShellWindows, "all">;
+	windows: Pick<ShellWindows, "broadcast">;
 	environmentManager: Pick<EnvironmentManager, "getDictationKey" | "saveDictationKey">;
 	platform?: string;
 	env?: NodeJS.ProcessEnv;
@@ -92,11 +94,10 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 	}
 	/** Held and stored, or neither: the next start would bring the former key back. An empty one lets the slot's key go. */
 	async changeSlot(
-		slot: HotkeySlot,
+		slot: KeptSlot,
 		hotkey: HotkeyString,
 		callback: () => void,
 		store: HotkeyStore,
-		stored: string = hotkey,
 	): Promise<HotkeyRegistrationResult> {
 		const hold = async (key: HotkeyString | null): Promise<HotkeyRegistrationResult> => {
 			if (key) return this.slots.bind(slot, key, callback);
@@ -106,7 +107,7 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 		const former = { hotkey: this.slots.hotkeyOf(slot), stored: store.read() };
 		const result = await hold(hotkey);
 		if (!result.success) return result;
-		const saved = store.write(stored);
+		const saved = store.write(HOTKEYS[slot].standard ? toStoredHotkey(hotkey) : hotkey);
 		if (saved.success) return result;
 		store.write(former.stored); // the running application would still answer with the new one
 		if (!(await hold(former.hotkey)).success) await this.slots.release(slot);
@@ -185,10 +186,7 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 		}
 		const stored = this._storedHotkey();
 		if (stored && (await this.slots.bind("dictation", stored, callback)).success) return;
-		const load = () =>
-			inBackground(this.log, "The dictation hotkey", this.loadSavedHotkeyOrDefault(callback));
-		if (!stored && mainWindow.page.isLoadingMainFrame) mainWindow.page.once("loaded", load);
-		else load();
+		inBackground(this.log, "The dictation hotkey", this.loadSavedHotkeyOrDefault(callback));
 	}
 
 	async loadSavedHotkeyOrDefault(callback: () => void): Promise<void> {
@@ -231,8 +229,8 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 			};
 		}
 		clearTimeout(this.firstBinding);
-		this._tellOverlay("setting-updated", { key: "dictationKey", value: hotkey });
 		this._notifyActiveHotkey(hotkey);
+		this._tellOverlay("setting-updated", { key: "dictationKey", value: hotkey });
 		const desktop = this.slots.desktopOf("dictation");
 		const means = desktop ? ` (via ${desktop.means})` : "";
 		return { success: true, message: `Hotkey updated to: ${hotkey}${means}` };
@@ -268,11 +266,12 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 	}
 
 	private async _bindOnDesktop(callback: () => void): Promise<void> {
-		const wanted = (await this._preferredHotkey()) || this._storedHotkey() || DEFAULT_HOTKEY;
+		const chosen = (await this._preferredHotkey()) || this._storedHotkey();
+		const wanted = chosen || DEFAULT_HOTKEY;
 		const result = await this.slots.bind("dictation", wanted, callback);
 		if (result.success) return this._notifyActiveHotkey(wanted);
 		const isUnknownToKDE = this.isUsingKDE() && result.reason === "registration_failed";
-		if (!isUnknownToKDE && (await this._useFallback(wanted, callback))) return;
+		if (!isUnknownToKDE && (await this._useFallback(chosen || FALLBACK_HOTKEYS[0], callback))) return;
 		if (this.isUsingKDE() && !isUnknownToKDE) {
 			this.slots.setUnheld("dictation", wanted);
 			return this._notifyHotkeyFailure(wanted, { success: false });
@@ -281,16 +280,16 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 		await this.loadSavedHotkeyOrDefault(callback);
 	}
 
-	/** Stored only where nothing was chosen: the next start tries the chosen key again. */
-	private async _useFallback(refused: HotkeyString, callback: () => void): Promise<boolean> {
+	/** `expected` is what people press. Stored only where nothing was chosen: the next start tries the chosen key again. */
+	private async _useFallback(expected: HotkeyString, callback: () => void): Promise<boolean> {
 		for (const fallback of FALLBACK_HOTKEYS) {
 			if (!(await this.slots.bind("dictation", fallback, callback)).success) continue;
 			if (!this._storedHotkey()) this.needs.environmentManager.saveDictationKey(fallback);
 			this._notifyActiveHotkey(fallback);
-			this._tellOverlay("hotkey-fallback-used", { original: refused, fallback });
+			if (fallback !== expected) this._tellOverlay("hotkey-fallback-used", { original: expected, fallback });
 			return true;
 		}
-		this.log.warn("No fallback hotkey could be registered", { refused }, "hotkey");
+		this.log.warn("No fallback hotkey could be registered", { expected }, "hotkey");
 		return false;
 	}
 
@@ -318,7 +317,7 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 	}
 
 	private _notifyActiveHotkey(hotkey: HotkeyString): void {
-		for (const { page } of this.needs.windows.all()) sendEvent(page, "dictation-key-active", hotkey);
+		tellOthers(this.needs.windows, undefined, "dictation-key-active", hotkey);
 	}
 	private _notifyHotkeyFailure(hotkey: HotkeyString, result: HotkeyRegistrationResult): void {
 		this._tellOverlay("hotkey-registration-failed", {
@@ -332,8 +331,6 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 			this.log.warn("No overlay window to tell", { channel }, "hotkey");
 			return;
 		}
-		const { page } = this.overlay;
-		const told = whenListening(page).then(() => sendEvent(page, channel, ...value));
-		inBackground(this.log, "Telling the overlay of a hotkey", told);
+		sendEvent(this.overlay.page, channel, ...value);
 	}
 }

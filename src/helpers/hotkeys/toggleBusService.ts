@@ -1,3 +1,4 @@
+import type { KeptSlot } from "#config/hotkeys.ts";
 import { BusInterface, SessionBus, sessionBusAddress } from "#shell/services/sessionBus.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -5,20 +6,19 @@ import type { Log } from "#utils/lib/log.ts";
 
 const NAME = "com.orvasi.App";
 const PATH = "/com/orvasi/App";
-const METHODS = {
+const METHODS: Record<KeptSlot, Exclude<keyof ToggleObject, keyof BusInterface>> = {
 	dictation: "Toggle",
 	agent: "ToggleAgent",
 	meeting: "ToggleMeeting",
 	record: "ToggleRecord",
-} as const;
-export type BusSlot = keyof typeof METHODS;
+};
 
 /** What a desktop runs when the key of a slot is pressed. */
-export const toggleCommand = (slot: BusSlot): string =>
+export const toggleCommand = (slot: KeptSlot): string =>
 	`dbus-send --session --type=method_call --dest=${NAME} ${PATH} ${NAME}.${METHODS[slot]}`;
 
 class ToggleObject extends BusInterface {
-	constructor(private readonly onPress: (slot: BusSlot) => void) {
+	constructor(private readonly onPress: (slot: KeptSlot) => void) {
 		super(NAME);
 	}
 	Toggle(): void {
@@ -42,7 +42,7 @@ ToggleObject.configureMembers({
 /** The way back from a desktop's own key bindings: each calls a method of this object on the session bus. */
 export class ToggleBusService {
 	private readonly bus: SessionBus;
-	private readonly callbacks = new Map<BusSlot, () => void>();
+	private readonly callbacks = new Map<KeptSlot, () => void>();
 
 	constructor(
 		env: NodeJS.ProcessEnv,
@@ -74,7 +74,7 @@ export class ToggleBusService {
 		}
 	}
 
-	setCallback(slot: BusSlot, callback: () => void): void {
+	setCallback(slot: KeptSlot, callback: () => void): void {
 		this.callbacks.set(slot, callback);
 	}
 	close(): void {

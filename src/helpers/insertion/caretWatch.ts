@@ -1,39 +1,77 @@
-import type { Remover, ShellInput } from "#types/shell.ts";
+import { setTimeout as pause } from "node:timers/promises";
+import type { Press, Remover, ShellInput } from "#types/shell.ts";
 
-/** The hotkey was pressed a moment before a dictation asks for its target, also on a busy computer. */
-const OWN_PRESS_MS = 1000;
+/** The hotkey was pressed a moment before a dictation asks for its target, which takes a busy computer seconds. */
+const OWN_PRESS_MS = 5000;
 /** Later, the user has hardly left the cursor where the last text ended. */
 const SAME_PLACE_MS = 120_000;
+/** Until the window that was clicked has the keyboard. */
+const FOCUS_MS = 150;
 
-/** Whether the cursor still stands where a text ended: nobody has typed or clicked since, but to dictate again. */
+interface HeardPress {
+	at: number;
+	isHarmless: boolean;
+	/** Which has got it, once that is known. */
+	window?: number;
+}
+
+/**
+ * The last text of each window whose cursor still stands where that text ended: nobody has typed or clicked there since, but
+ * to dictate again.
+ */
 export class CaretWatch {
-	private presses: { at: number; isOurs: boolean }[] = [];
+	private presses: HeardPress[] = [];
+	private readonly ends = new Map<number, { text: string; at: number; forget: Remover }>();
 	private stop: Remover | undefined;
-	private limit: NodeJS.Timeout | undefined;
 
-	constructor(private readonly input: () => Pick<ShellInput, "followPresses">) {}
+	constructor(
+		private readonly input: () => Pick<ShellInput, "followPresses" | "onClosed" | "activeWindow">,
+	) {}
 
-	/** A text has just ended there. */
-	begin(): void {
-		this.end();
-		this.stop = this.input().followPresses?.(() => {
-			this.presses.push({ at: performance.now(), isOurs: false });
-		});
-		this.limit = setTimeout(() => this.end(), SAME_PLACE_MS).unref();
+	/** A text has just ended in this window. */
+	begin(window: number, text: string): void {
+		this.ends.get(window)?.forget();
+		const input = this.input();
+		// Where the system doesn't tell of presses, nobody knows.
+		this.stop ??= input.followPresses?.((kind) => this.hear(kind));
+		if (!this.stop) return;
+		const forget = () => {
+			clearTimeout(limit);
+			stopWaiting?.();
+			this.ends.delete(window);
+			if (this.ends.size === 0) this.end();
+		};
+		const stopWaiting = input.onClosed?.(window, forget);
+		const limit = setTimeout(forget, SAME_PLACE_MS).unref();
+		this.ends.set(window, { text, at: performance.now(), forget });
 	}
-	/** A dictation begins or ends: its key is the last one that was pressed. */
-	excuseLastPress(): void {
-		const last = this.presses.at(-1);
-		if (last && performance.now() - last.at < OWN_PRESS_MS) last.isOurs = true;
+	private hear(kind: Press): void {
+		const press: HeardPress = { at: performance.now(), isHarmless: kind === "aside" };
+		this.presses.push(press);
+		const find = async () => {
+			if (kind === "click") await pause(FOCUS_MS, undefined, { ref: false });
+			press.window = (await this.input().activeWindow())?.id;
+		};
+		if (!press.isHarmless) find().catch(() => {}); // then it counts everywhere
 	}
-	/** Where the system doesn't tell of presses, nobody knows. */
-	isUnmoved(): boolean {
-		return this.stop !== undefined && this.presses.every(({ isOurs }) => isOurs);
-	}
-	end(): void {
-		clearTimeout(this.limit);
+	private end(): void {
 		this.stop?.();
 		this.stop = undefined;
 		this.presses = [];
+	}
+
+	/** A dictation begins or ends: its key is the last one that was pressed. */
+	excuseLastPress(): void {
+		const last = this.presses.at(-1);
+		if (last && performance.now() - last.at < OWN_PRESS_MS) last.isHarmless = true;
+	}
+	/** What stands right before the cursor; empty when that isn't known. */
+	textBefore(window: number): string {
+		const end = this.ends.get(window);
+		if (!end) return "";
+		const hasMoved = this.presses.some(
+			(press) => press.at > end.at && !press.isHarmless && (press.window ?? window) === window,
+		);
+		return hasMoved ? "" : end.text;
 	}
 }

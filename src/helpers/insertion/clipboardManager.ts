@@ -1,12 +1,15 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { PasteOutcome } from "#bridge/contract/dictation.ts";
+import { dictation, type PasteOutcome } from "#bridge/contract/dictation.ts";
+import { notes } from "#bridge/contract/notes.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { AppFolders } from "#helpers/app/processes/helperPrograms.ts";
+import { askPage } from "#helpers/windows/sendEvent.ts";
 import { createRunTool, type RunTool } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult, Platform } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
 import type { Shell, ShellPage } from "#types/shell.ts";
 import { toPlatform } from "#utils/app/staticCapabilities.ts";
+import { type DictationPlace, findMove } from "#utils/insertion/dictationPlace.ts";
 import { getLinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
 import { partTexts } from "#utils/insertion/partTexts.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -22,15 +25,15 @@ import { PasteHelper } from "./paste/pasteHelper.ts";
 import type { Pasted, PastePlatform, Wait } from "./paste/pastePlatform.ts";
 import { WindowsPaste } from "./paste/windowsPaste.ts";
 
-/** An application that is busy for longer has lost the text; the user's clipboard must not stay away for ever. */
+/** Who hasn't fetched the text by then takes none; the user's clipboard must not stay away for ever. */
 const FETCH_LIMIT_MS = 5000;
+/** Keys that we have pressed still wait in a busy application, and paste whatever is on the clipboard by then. */
+const BUSY_LIMIT_MS = 15_000;
 /** While the next text is waiting. What a page has fetched is only known to have arrived a good half second later. */
 const SHORT_FETCH_LIMIT_MS = 1600;
 const FETCH_POLL_MS = 200;
-/** A page that is busy for longer doesn't hold the words back. */
-const PAGE_LIMIT_MS = 500;
-/** People choose an input method's word from a list. */
-const WORD_LIMIT_MS = 10_000;
+/** Some window that isn't ours, where the system doesn't tell which. */
+const ANY_OTHER = -1;
 
 export interface PasteTextOptions {
 	/** The text came from a streaming engine: the target is ready sooner. */
@@ -39,8 +42,8 @@ export interface PasteTextOptions {
 	restoreClipboard?: boolean;
 	/** Without permission to paste, leaving the text on the clipboard counts as done. */
 	allowClipboardFallback?: boolean;
-	/** The window that was in front when the text was spoken, 0 for none: it goes into no other one. */
-	target?: number | null;
+	/** Where the text was spoken: it goes nowhere else. */
+	target?: DictationPlace | null;
 	/** The window that asked; under Wayland it can write the clipboard where we can't. */
 	senderPage?: ShellPage;
 }
@@ -66,10 +69,10 @@ export class ClipboardManager {
 	private returned: Promise<unknown> = Promise.resolve();
 	/** Texts that wait for it. */
 	private waiting = 0;
-	private last = { text: "", window: null as number | null };
 	private readonly caret: CaretWatch;
-	/** Of our own window, when the last dictation ended there. */
-	private noteInFront: Promise<unknown> = Promise.resolve();
+	/** Open windows that words may be meant for, each with a count of its own: the system gives their numbers to later ones. */
+	private readonly counted = new Map<number, number>();
+	private lastCount = 0;
 
 	constructor(needs: ClipboardNeeds) {
 		const { shell, app, env = process.env, log = debugLogger, wait = sleep } = needs;
@@ -113,17 +116,11 @@ export class ClipboardManager {
 	}
 
 	/**
-	 * Somebody begins to speak, or has ended: what they had copied is fetched meanwhile. Large pictures and spreadsheets
+	 * Somebody begins to speak, has ended, or may begin soon: what they had copied is fetched meanwhile. Large pictures and spreadsheets
 	 * take seconds, and what isn't here when the text comes is lost.
 	 */
 	prepare(): void {
-		this.excuseLastPress();
 		inBackground(this.log, "Reading the clipboard ahead", () => this.clipboard.read("clipboard", true));
-	}
-
-	/** The next text is meant for it, if one of our own windows is in front. */
-	rememberNote(): void {
-		this.noteInFront = this._askOwnWindow("window.openNoteId?.()");
 	}
 
 	/** It began, ended or discarded a dictation: the next text still follows the last one. */
@@ -159,11 +156,12 @@ export class ClipboardManager {
 
 	private async _paste(said: string, options: PasteTextOptions): Promise<PasteOutcome> {
 		const startedAt = performance.now();
-		await this._askOwnWindow("window.afterWord?.()", WORD_LIMIT_MS);
-		const window = await this.activeWindow();
-		const { target = null } = options;
-		if (target !== null && target !== window) return "elsewhere";
-		if (target && (await this._hasOtherNote())) return "missed";
+		await askPage(this._ownWindow?.page, dictation.answerAfterWord);
+		const { target } = options;
+		const now = await this.place();
+		const move = target && findMove(target, now);
+		if (move) return move;
+		const { window } = now;
 		const text = partTexts(await this._textBefore(window), said);
 		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
 		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
@@ -180,7 +178,7 @@ export class ClipboardManager {
 			await clipboard.fill();
 			const pasted = await this.platform.paste({
 				text,
-				target,
+				target: target?.window ?? null,
 				clipboard,
 				primary,
 				fromStreaming: options.fromStreaming === true,
@@ -194,8 +192,7 @@ export class ClipboardManager {
 			report({ method: pasted?.method ?? "copied only" });
 			if (!pasted || !(await this._isTaken(selections, pasted)))
 				return (await clipboard.leave()) ? "copied" : "missed";
-			this.last = { text, window };
-			this.caret.begin();
+			if (window) this.caret.begin(window, text);
 			await this._giveBack(selections);
 			return "pasted";
 		} catch (error) {
@@ -207,29 +204,33 @@ export class ClipboardManager {
 
 	/** As far as anybody knows: our own windows tell, and elsewhere the last text may still be there. */
 	private async _textBefore(window: number | null): Promise<string> {
-		if (!this._ownWindow) return this.last.window === window && this.caret.isUnmoved() ? this.last.text : "";
-		const before = await this._askOwnWindow("window.textBeforeCaret?.()");
-		return typeof before === "string" ? before : "";
-	}
-	/** Words that were spoken into one note go into no other that was opened since. */
-	private async _hasOtherNote(): Promise<boolean> {
-		const noteId = await this.noteInFront;
-		if (typeof noteId !== "number") return false;
-		const now = await this._askOwnWindow("window.openNoteId?.()");
-		return typeof now === "number" && now !== noteId;
+		const { _ownWindow: own } = this;
+		if (own) return (await askPage(own.page, dictation.answerTextBeforeCaret)) ?? "";
+		return window ? this.caret.textBefore(window) : "";
 	}
 	private get _ownWindow() {
 		return this.shell.windows.all().find(({ isFocused }) => isFocused);
 	}
-	private async _askOwnWindow(question: string, limitMs = PAGE_LIMIT_MS): Promise<unknown> {
-		const asked = this._ownWindow?.page.run(question).catch(() => {});
-		return asked && Promise.race([asked, this.wait(limitMs)]);
-	}
 
-	/** 0 while none is in front. Null where the system doesn't tell: all windows then count as one. */
-	async activeWindow(): Promise<number | null> {
+	/** Where the user is now. */
+	async place(): Promise<DictationPlace> {
+		const openNote = askPage(this._ownWindow?.page, notes.answerOpenNoteId);
+		const [window, noteId = null] = await Promise.all([this._activeWindow(), openNote]);
+		return { window, noteId, ...(window && { count: this._count(window) }) };
+	}
+	private _count(window: number): number {
+		const known = this.counted.get(window);
+		if (known) return known;
+		this.counted.set(window, ++this.lastCount);
+		const stopWaiting = this.shell.input.onClosed?.(window, () => {
+			this.counted.delete(window);
+			stopWaiting?.();
+		});
+		return this.lastCount;
+	}
+	private async _activeWindow(): Promise<number | null> {
 		const { input } = this.shell;
-		if (!input.isAvailable()) return null;
+		if (!input.isAvailable()) return this._ownWindow?.id ?? ANY_OTHER;
 		return input.activeWindow().then(
 			(active) => active?.id ?? 0,
 			() => null,
@@ -247,10 +248,17 @@ export class ClipboardManager {
 		const isFetched = (timeoutMs: number) =>
 			Promise.race(selections.map((selection) => selection.fetched(timeoutMs, windowId)));
 		const limit = () => (this.waiting > 0 ? SHORT_FETCH_LIMIT_MS : FETCH_LIMIT_MS);
+		let isBusy = true;
+		const caughtUp = windowId && this.shell.input.caughtUp?.(windowId, BUSY_LIMIT_MS);
+		void Promise.resolve(caughtUp)
+			.catch(() => {}) // there is no X server any more
+			.finally(() => {
+				isBusy = false;
+			});
 		do {
 			let waited = 0;
 			while (isFetchSeen && !(await isFetched(FETCH_POLL_MS))) {
-				waited += FETCH_POLL_MS;
+				if (!isBusy) waited += FETCH_POLL_MS;
 				if (waited >= limit()) return false;
 			}
 			await this.wait(restoreDelayMs);

@@ -43,13 +43,15 @@ test("nothing is watched or learned while the user doesn't want it", () => {
 	edit("buy some turmeric now");
 	learning.setEnabled(false);
 	edit("buy some turmeric now");
-	learning.follow("text", null);
+	learning.expectText("text", null)();
 	vi.advanceTimersByTime(5000);
 	learning.setEnabled(true);
-	learning.follow("more text", 7);
+	const follow = learning.expectText("more text", 7);
+	learning.expectText("the last text", 7)();
+	follow(); // it came into the same field before
 	vi.advanceTimersByTime(5000);
 	expect(told).toEqual([]);
-	expect(startMonitoring.mock.calls).toEqual([["more text", undefined, { targetPid: 7 }]]);
+	expect(startMonitoring.mock.calls).toEqual([["the last text", undefined, { targetPid: 7 }]]);
 });
 
 test.each([

@@ -21,6 +21,8 @@ interface LearningNeeds {
 export class CorrectionLearning {
 	private isOn = true;
 	private pause: NodeJS.Timeout | undefined;
+	private watching: NodeJS.Timeout | undefined;
+	private latest = 0;
 
 	constructor(private readonly needs: LearningNeeds) {
 		needs.textEditMonitor.on("text-edited", this._wait);
@@ -35,11 +37,19 @@ export class CorrectionLearning {
 		this.needs.textEditMonitor.off("text-edited", this._wait);
 	}
 
-	/** From now on the user may correct this text. */
-	follow(text: string, targetPid: number | null): void {
-		if (!this.isOn) return;
-		const watch = () => this.needs.textEditMonitor.startMonitoring(text, undefined, { targetPid });
-		setTimeout(watch, WATCH_DELAY_MS);
+	/**
+	 * A text is about to be pasted: nobody corrects the last one by that. The answer follows the new one from its arrival on,
+	 * unless yet another is on its way.
+	 */
+	expectText(text: string, targetPid: number | null): () => void {
+		const { textEditMonitor } = this.needs;
+		const own = ++this.latest;
+		clearTimeout(this.watching);
+		textEditMonitor.stopMonitoring();
+		const watch = () => textEditMonitor.startMonitoring(text, undefined, { targetPid });
+		return () => {
+			if (this.isOn && own === this.latest) this.watching = setTimeout(watch, WATCH_DELAY_MS);
+		};
 	}
 
 	undo(words: unknown): Outcome {

@@ -1,13 +1,16 @@
+import { once } from "node:events";
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop } from "#shell/desktop/desktop.ts";
 import { compileHelper } from "#testing/compileHelper.ts";
+import { openGtkWindow } from "#testing/gtkWindow.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
 import { startX11 } from "#testing/testX11.ts";
 import type { ClipboardFormat } from "#types/shell.ts";
+import type { DictationPlace } from "#utils/insertion/dictationPlace.ts";
 import { ClipboardManager, type ClipboardNeeds } from "./clipboardManager.ts";
 
 /** A text field like any other, except that each Control key keeps it busy for longer than a paste takes. */
@@ -114,13 +117,13 @@ test("a clipboard history that fetches at once isn't taken for the target", asyn
 test("a text for no window goes into none, and stays on the clipboard though a history has it", async () => {
 	await machine.run("wmctrl", "-s", "1"); // an empty workspace
 	const manager = createManager();
-	await expect.poll(() => manager.activeWindow()).toBe(0);
+	await expect.poll(() => manager.place()).toMatchObject({ window: 0 });
 	await withHistory(async () => {
-		expect(await manager.pasteText("eins", { target: 0 })).toBe("copied");
+		expect(await manager.pasteText("eins", { target: { window: 0, noteId: null } })).toBe("copied");
 		expect(await user.clipboard.readText()).toBe("eins");
 	});
 	const other = await openTextWindow();
-	expect(await manager.pasteText("zwei", { target: 0 })).toBe("elsewhere");
+	expect(await manager.pasteText("zwei", { target: { window: 0, noteId: null } })).toBe("elsewhere");
 	expect(other.read()).toBe("");
 	await user.clipboard.write(OLD_CLIPBOARD);
 	await machine.run("wmctrl", "-s", "0");
@@ -128,6 +131,7 @@ test("a text for no window goes into none, and stays on the clipboard though a h
 
 test("of two texts in a row the second is parted from the first, and from no other window's", async () => {
 	const field = await openTextWindow();
+	const { id: first } = (await shell.input.activeWindow())!;
 	await createManager().pasteText("weg");
 	await expect.poll(field.read).toBe("weg");
 	await expect.poll(() => user.clipboard.readText()).toBe("alt");
@@ -139,16 +143,52 @@ test("of two texts in a row the second is parted from the first, and from no oth
 	const other = await openTextWindow();
 	await manager.pasteText("drei");
 	await expect.poll(other.read).toBe("drei");
+	const { id } = (await shell.input.activeWindow())!;
+	await shell.input.activate(first); // and back, as between a chat and a letter
+	await manager.pasteText("noch eins");
+	await expect.poll(field.read).toBe("eins zwei noch eins");
+	await shell.input.activate(id);
 
-	await machine.run("xdotool", "key", "F8"); // the hotkey, as the next dictation tells
-	manager.prepare();
+	await shell.shortcuts.register("F8", () => {});
+	await machine.run("xdotool", "key", "F8", "key", "F8"); // two presses, and no dictation tells of the first
 	await manager.pasteText("vier");
 	await expect.poll(other.read).toBe("drei vier");
+	await shell.shortcuts.unregister("F8"); // it belongs to the desktop, and the next dictation tells
 	await machine.run("xdotool", "key", "Return");
 	await machine.run("xdotool", "key", "F8");
-	manager.prepare();
+	manager.excuseLastPress();
 	await manager.pasteText("fünf");
 	await expect.poll(other.read).toBe("drei vier\nfünf");
+
+	// Nothing of this changes anything where the last text ended.
+	await machine.run("xdotool", "key", "ctrl+s", "key", "alt+Tab");
+	await openTextWindow();
+	await machine.run("xdotool", "type", "looked up");
+	await machine.run("xdotool", "key", "alt+Tab", "windowactivate", "--sync", `${id}`, "key", "F8");
+	manager.excuseLastPress();
+	await manager.pasteText("sechs");
+	await expect.poll(other.read).toBe("drei vier\nfünf sechs");
+
+	await machine.run("xdotool", "key", "Return");
+	manager.prepare(); // the pointer comes to the overlay, and a dictation may begin
+	await machine.run("xdotool", "key", "super+F8");
+	manager.excuseLastPress();
+	await manager.pasteText("sieben");
+	await expect.poll(other.read).toBe("drei vier\nfünf sechs\nsieben");
+});
+
+test("a click counts where it went, not where the keyboard was before", async () => {
+	const field = await openTextWindow();
+	const { id } = (await shell.input.activeWindow())!;
+	await machine.run("wmctrl", "-i", "-r", `${id}`, "-e", "0,0,0,500,300");
+	const manager = createManager();
+	await manager.pasteText("eins");
+	await openTextWindow();
+	await machine.run("wmctrl", "-r", ":ACTIVE:", "-e", "0,700,500,500,300");
+	await machine.run("xdotool", "mousemove", "--window", `${id}`, "4", "4", "click", "1"); // before the word
+	await until(async () => (await shell.input.activeWindow())?.id === id);
+	await manager.pasteText("zwei");
+	await expect.poll(field.read).toBe("zweieins");
 });
 
 test("a text that nobody takes stays on the clipboard, and holds up the next one only briefly", async () => {
@@ -172,6 +212,40 @@ test("a text that nobody takes stays on the clipboard, and holds up the next one
 	expect(await user.clipboard.readText()).toBe("neu");
 	await user.clipboard.write(OLD_CLIPBOARD);
 	deaf.kill();
+});
+
+test("a program that is busy for longer gets each text once", async () => {
+	const program = await openGtkWindow(machine, "Busy");
+	const manager = createManager();
+	program.kill("SIGSTOP");
+	const pasting = Promise.all(["eins", "zwei"].map((text) => manager.pasteText(text)));
+	await sleep(4000);
+	program.kill("SIGCONT");
+	expect(await pasting).toEqual(["pasted", "pasted"]);
+	expect(await user.clipboard.readText()).toBe("alt");
+	await machine.run("xdotool", "key", "ctrl+a", "key", "ctrl+c");
+	await expect.poll(() => user.clipboard.readText()).toBe("eins zwei");
+	await user.clipboard.write(OLD_CLIPBOARD);
+	program.kill();
+});
+
+test("a window that opened since is another one, though it mostly has the number of the one that was closed", async () => {
+	const manager = createManager();
+	let target: DictationPlace | null = null;
+	for (const text of ["eins", "zwei"]) {
+		const script = newFile();
+		writeFileSync(script, TEXT_WINDOW);
+		const program = machine.start("wish", script, `${script}.txt`, "-name", text);
+		await waitForFocus(text);
+		const next = await manager.place(); // the next dictation ends before the words of the one before are there
+		const late = target && (await manager.pasteText("for the one before", { target }));
+		expect(late).toBe(target && "elsewhere");
+		target = next;
+		await manager.pasteText(text, { target });
+		await expect.poll(() => readFileSync(`${script}.txt`, "utf8")).toBe(text); // without a blank before it
+		program.kill();
+		await once(program, "exit");
+	}
 });
 
 test("a busy page has taken its text, though the next one is waiting", async () => {
@@ -214,17 +288,17 @@ test("what was copied from a program that is busy by now comes back all the same
 test("a text for one window goes into no other, and leaves the clipboard alone", async () => {
 	await openTextWindow();
 	const manager = createManager();
-	const target = await manager.activeWindow();
+	const target = await manager.place();
 	const other = await openTextWindow();
 	expect(await manager.pasteText("eins", { target })).toBe("elsewhere");
 	expect([other.read(), await user.clipboard.readText()]).toEqual(["", "alt"]);
-	expect(await manager.pasteText("zwei", { target: await manager.activeWindow() })).toBe("pasted");
+	expect(await manager.pasteText("zwei", { target: await manager.place() })).toBe("pasted");
 	await expect.poll(other.read).toBe("zwei");
 });
 
 test("a text that comes in the middle of Alt+Tab goes into neither window", async () => {
 	const first = await openTextWindow();
-	const target = await createManager().activeWindow();
+	const target = await createManager().place();
 	await machine.run("xdotool", "keydown", "alt");
 	let other: typeof first | undefined;
 	const wait = async () => {

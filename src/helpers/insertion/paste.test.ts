@@ -76,6 +76,8 @@ function startMachine(platform: string, env: NodeJS.ProcessEnv, programs: Record
 	};
 	const machine = {
 		isTrusted: true,
+		/** A window of ours has the keyboard. */
+		isOursInFront: false,
 		clipboard: new FakeClipboard(platform !== "linux" || Boolean(env.DISPLAY)),
 		journal: () => readFileSync(journal, "utf8").split(/ *\n/).slice(1, -1),
 		paste: (options?: PasteTextOptions) =>
@@ -86,7 +88,9 @@ function startMachine(platform: string, env: NodeJS.ProcessEnv, programs: Record
 			clipboard: machine.clipboard,
 			input: { isAvailable: () => false } as never,
 			system: { trustedForAccessibility: () => machine.isTrusted } as never,
-			windows: { all: () => [] },
+			windows: {
+				all: () => [{ id: 1, isFocused: machine.isOursInFront, page: { ask: async () => null } } as never],
+			},
 		},
 		app: { appPath: folder, resourcesPath: null },
 		platform,
@@ -95,7 +99,7 @@ function startMachine(platform: string, env: NodeJS.ProcessEnv, programs: Record
 		run,
 		wait: async (milliseconds) => note(`wait ${milliseconds}`),
 	});
-	return machine;
+	return Object.assign(machine, { manager });
 }
 
 const keepsCopy = { restoreClipboard: false };
@@ -308,6 +312,17 @@ test("under Wayland, both the clipboard and the selection that terminals read co
 		.poll(() => files.map((file) => readFileSync(file, "utf8")))
 		.toEqual(["old copied", "old selected"]);
 	expect(machine.journal()).toContain("wtype -M shift -k Insert -m shift");
+});
+
+test.each([
+	["a note into no other program", true],
+	["another program into no note", false],
+])("where the system tells of no window, words go from %s", async (_case, isOurs) => {
+	const machine = startMachine("linux", { XDG_SESSION_TYPE: "wayland" }, {});
+	machine.isOursInFront = isOurs;
+	const target = await machine.manager.place();
+	machine.isOursInFront = !isOurs;
+	expect(await machine.manager.pasteText("said", { target })).toBe("elsewhere");
 });
 
 test("the desktop's permission is kept where only its user reads it", async () => {

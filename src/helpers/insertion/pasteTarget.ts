@@ -1,16 +1,17 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
+import type { DictationPlace } from "#utils/insertion/dictationPlace.ts";
 import type { ClipboardManager } from "./clipboardManager.ts";
 
 const MENU_CLOSES_MS = 500;
 const MENU_POLL_MS = 20;
 
-/** The window that the next words are meant for. */
+/** Where the user was at the press that ends a dictation, until the overlay takes it for that dictation. */
 export class PasteTarget {
-	private pressed: Promise<number | null> | null = null;
+	private pressed: Promise<DictationPlace> | null = null;
 
 	constructor(
-		private readonly clipboard: Pick<ClipboardManager, "activeWindow" | "rememberNote">,
+		private readonly clipboard: Pick<ClipboardManager, "place">,
 		private readonly windows: Pick<HeldWindows, "mainWindow">,
 	) {}
 
@@ -18,25 +19,31 @@ export class PasteTarget {
 	press(): void {
 		this.pressed = this.find();
 	}
-	/** What was in front at the press that the overlay now follows; without one, what is. */
-	take(): Promise<number | null> {
-		const target = this.pressed ?? this.find();
+	/** Of the press that the overlay now follows; without one, where the user is. */
+	take(): Promise<DictationPlace> {
+		const place = this.pressed ?? this.find();
 		this.pressed = null;
-		return target;
+		return place;
+	}
+	/** The next dictation begins, and whatever ended the one before needed no place. */
+	forget(): void {
+		this.pressed = null;
 	}
 
-	private find(): Promise<number | null> {
-		this.clipboard.rememberNote();
-		return this.windows.mainWindow?.isFocused ? this.findBehind() : this.clipboard.activeWindow();
+	private find(): Promise<DictationPlace> {
+		return this.windows.mainWindow?.isFocused ? this.findBehind() : this.clipboard.place();
 	}
 	/** The overlay's menu has the keyboard, and closes with the press that ends a dictation. */
-	private async findBehind(): Promise<number | null> {
-		const overlay = await this.clipboard.activeWindow();
-		for (let waited = 0; overlay !== null && waited < MENU_CLOSES_MS; waited += MENU_POLL_MS) {
+	private async findBehind(): Promise<DictationPlace> {
+		const overlay = await this.clipboard.place();
+		let last = overlay;
+		for (let waited = 0; overlay.window !== null && waited < MENU_CLOSES_MS; waited += MENU_POLL_MS) {
 			await pause(MENU_POLL_MS);
-			const next = await this.clipboard.activeWindow();
-			if (next && next !== overlay) return next;
+			const next = await this.clipboard.place();
+			const isBehind = next.window && next.window !== overlay.window;
+			if (isBehind && next.window === last.window) return next; // only now is it known which note is open there
+			last = next;
 		}
-		return null;
+		return { window: null, noteId: null };
 	}
 }

@@ -112,6 +112,9 @@ export class GoogleCalendarManager {
 		this.meetings.setMeetingPromptHandler(handler);
 	getActiveMeetingState = () => this.meetings.getActiveMeetingState();
 	onMeetingMarked = (eventId: string): void => this.meetings.onMeetingMarked(eventId);
+	isRecordedByItself = (eventId: string): boolean =>
+		this.isConnected() && this.meetings.isRecordedByItself(eventId);
+	onRecordingStopped = (eventId: string): void => this.meetings.onRecordingStopped(eventId);
 
 	async startOAuth(): Promise<{ email: string }> {
 		const { email } = await this.oauth.startOAuthFlow();

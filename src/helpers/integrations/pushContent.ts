@@ -8,7 +8,7 @@ type Words = Pick<PushContent, "title" | "markdown">;
 
 /** What is sent: the stored text, or a passage that stands in it. */
 export function readPushContent(
-	store: Pick<DatabaseManager, "getNote" | "getBrewsForNote">,
+	store: Pick<DatabaseManager, "getNote" | "getBrewsForNote" | "getShownBrews">,
 	payload: IntegrationPushPayload,
 ): Words | { refusal: SelectionRefusal | "NOT_FOUND" } {
 	const note = store.getNote(
@@ -24,5 +24,5 @@ export function readPushContent(
 		const refusal = refuseSelectionPush(payload.markdown, note.content);
 		return refusal ? { refusal } : { title, markdown: payload.markdown };
 	}
-	return { title, markdown: wholeNoteText(note, store.getBrewsForNote(note.id)) };
+	return { title, markdown: wholeNoteText(note, store.getShownBrews(note)) };
 }

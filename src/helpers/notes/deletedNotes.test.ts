@@ -6,11 +6,13 @@ function open() {
 	const { store, query } = openTestStore();
 	const deleted: number[] = [];
 	const brewed: number[] = [];
+	const changed: number[] = [];
 	const start = () =>
 		new DeletedNotes({
 			databaseManager: store,
 			noteChanges: {
 				added() {},
+				changed: ({ id }) => void changed.push(id),
 				moved() {},
 				brew: ({ id }) => void brewed.push(id),
 				deleteNote: store.deleteNote,
@@ -28,7 +30,7 @@ function open() {
 		return child.note.id;
 	};
 	const parentOf = (id: number) => store.getNote(id)?.parent_note_id;
-	return { store, query, deleted, brewed, start, below, parentOf };
+	return { store, query, deleted, brewed, changed, start, below, parentOf };
 }
 
 test("a note comes back to its place, with the sub-notes that nobody has moved since", () => {
@@ -52,6 +54,24 @@ test("a note comes back to its place, with the sub-notes that nobody has moved s
 	notes.delete(top);
 	notes.restore(note);
 	expect(parentOf(note)).toBeNull();
+});
+
+test("a note and the one above it are one in the other again, whichever was deleted or comes back first", () => {
+	const { store, start, below, parentOf } = open();
+	const top = store.saveNote("Top", "").note.id;
+	const note = below(top);
+	const notes = start();
+	const orders = [
+		[top, note],
+		[note, top],
+	];
+	for (const deleted of orders) {
+		for (const restored of orders) {
+			for (const id of deleted) notes.delete(id);
+			for (const id of restored) notes.restore(id);
+			expect(parentOf(note), `${String(deleted)} deleted, ${String(restored)} restored`).toBe(top);
+		}
+	}
 });
 
 test("what no summary has read is summarized when its note comes back", () => {
@@ -101,6 +121,39 @@ test("a deleted note's words and recordings go when it can't come back, but for 
 	expect(shown()).toEqual([running]);
 });
 
+test("a summary lives as long as a chip of it stands anywhere", () => {
+	const { store, query, changed, start } = open();
+	const [call, first, second, late] = ["Call", "First", "Second", "Late"].map(
+		(title) => store.saveNote(title, "").note.id,
+	) as [number, number, number, number];
+	const [copied, cut] = ["Copied", "Cut"].map((text) => {
+		const made = store.createBrew(call, null, "Task", text);
+		return made.success ? `[brew:${made.brew.id}|Task|now]` : "";
+	}) as [string, string];
+	for (const id of [call, first, second]) store.updateNote(id, { content: copied });
+	const stored = () => query<{ note_id: number; content: string }>("SELECT note_id, content FROM note_brews");
+	const notes = start();
+	const remove = (id: number) => {
+		notes.delete(id);
+		notes.forget(id);
+	};
+	remove(call);
+	expect(stored()).toEqual([{ note_id: first, content: "Copied" }]); // nothing of the other is on the disk
+	expect([changed, store.searchNotes("Copied").map(({ id }) => id)]).toEqual([[first], [first]]);
+
+	store.updateNote(late, { content: cut });
+	expect(store.followBrewChips(late).map(({ id }) => id)).toEqual([late]);
+	expect(stored()).toContainEqual({ note_id: late, content: "Cut" });
+
+	notes.delete(second);
+	remove(first);
+	notes.restore(second);
+	expect(stored()).toContainEqual({ note_id: second, content: "Copied" });
+	for (const id of [second, late]) notes.delete(id);
+	start(); // after a crash
+	expect(stored()).toEqual([]);
+});
+
 test("of a deleted note only what holds no words stays", () => {
 	const { store, query, start } = open();
 	const { id: noteId } = store.saveNote("", "").note;
@@ -114,10 +167,7 @@ test("of a deleted note only what holds no words stays", () => {
 	const [row = {}] = query("SELECT * FROM notes WHERE id = ?", noteId);
 	expect(texts.filter((name) => row[name] === "said")).toEqual([
 		"note_type",
-		"enhanced_at_content_hash",
 		"cloud_id",
-		"last_brewed_transcription_at",
-		"speaker_review_state",
 		"calendar_event_id",
 		"client_note_id",
 	]);

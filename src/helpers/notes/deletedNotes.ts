@@ -21,17 +21,23 @@ interface DeletedNotesNeeds {
 		| "restoreNote"
 		| "showRecordingsOfDeletedNotes"
 	>;
-	noteChanges: Pick<NoteChanges, "added" | "moved" | "brew" | "deleteNote">;
+	noteChanges: Pick<NoteChanges, "added" | "changed" | "moved" | "brew" | "deleteNote">;
 	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
+}
+
+/** As it was, with the sub-notes that took its place. */
+interface DeletedNote {
+	note: NoteItem;
+	childIds: number[];
 }
 
 /**
  * A deleted note can be brought back for as long as a window offers that, and its recordings are only out of sight. Then
- * all of it goes for good, sound and words: people were recorded there who believe them deleted.
+ * all of it goes for good, sound and words: people were recorded there who believe them deleted. Only summaries whose chips
+ * were copied into other notes stay, in those.
  */
 export class DeletedNotes {
-	/** As they were, with the sub-notes that took their place. */
-	private readonly restorable = new Map<number, { note: NoteItem; childIds: number[] }>();
+	private readonly restorable = new Map<number, DeletedNote>();
 	private tidying: NodeJS.Timeout | undefined;
 
 	constructor(private readonly hub: DeletedNotesNeeds) {
@@ -51,12 +57,19 @@ export class DeletedNotes {
 		const restored = deleted && this.hub.databaseManager.restoreNote(deleted.note, deleted.childIds);
 		if (!restored) return { success: false, error: "Note not found" };
 		this.restorable.delete(id);
+		this.keepNested(deleted);
 		this.hub.noteChanges.added(restored.note);
 		for (const child of restored.children) this.hub.noteChanges.moved(child);
 		// Their summary may have been due meanwhile.
 		const latest = findUnsummarised(this.hub.databaseManager.getRecordingTimes(id));
 		if (latest.some((recording) => !recording.is_summarised)) this.hub.noteChanges.brew(restored.note);
 		return { success: true, note: restored.note };
+	}
+	/** Notes that were one in the other and are both deleted can come back in any order. */
+	private keepNested({ note: { id, parent_note_id: parentId }, childIds }: DeletedNote): void {
+		this.restorable.get(Number(parentId))?.childIds.push(id);
+		for (const child of childIds.map((childId) => this.restorable.get(childId)))
+			if (child?.note.parent_note_id === parentId) child.note = { ...child.note, parent_note_id: id };
 	}
 	/** Nobody offers to bring it back any more. */
 	forget(id: number): void {
@@ -68,7 +81,9 @@ export class DeletedNotes {
 	private empty(noteId?: number): void {
 		const ids = this.hub.databaseManager.showRecordingsOfDeletedNotes(noteId);
 		if (ids.length > 0) this.hub.recordingChanges.deleteTranscriptions(ids);
-		if (this.hub.databaseManager.emptyDeletedNotes(noteId)) this.tidyIndex();
+		const { heirs, hadWords } = this.hub.databaseManager.emptyDeletedNotes(noteId);
+		for (const heir of heirs) this.hub.noteChanges.changed(heir);
+		if (hadWords) this.tidyIndex();
 	}
 	private tidyIndex(): void {
 		clearTimeout(this.tidying);

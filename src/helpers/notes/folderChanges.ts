@@ -8,7 +8,7 @@ import type { NoteChanges } from "./noteChanges.ts";
 interface FolderChangesNeeds {
 	databaseManager: Pick<DatabaseManager, "getFolderName" | "deleteFolder" | "getEndedRecordings">;
 	noteFiles: Pick<NoteFiles, "createFolder" | "renameFolder" | "removeFolder">;
-	noteChanges: Pick<NoteChanges, "deleted">;
+	noteChanges: Pick<NoteChanges, "changed" | "deleted">;
 	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
 }
 
@@ -31,9 +31,10 @@ export class FolderChanges {
 		const name = this.hub.databaseManager.getFolderName(id);
 		const deleted = this.hub.databaseManager.deleteFolder(id);
 		if (!deleted.success) return deleted;
-		const { notes } = deleted;
+		const { notes, heirs } = deleted;
 		const noteIds = notes.map((note) => note.id);
 		this.hub.noteChanges.deleted(noteIds);
+		for (const heir of heirs) this.hub.noteChanges.changed(heir);
 		this.hub.recordingChanges.deleteTranscriptions(this.hub.databaseManager.getEndedRecordings(noteIds));
 		afterAnswer("Deleting a folder of files", () => this.hub.noteFiles.removeFolder(name, notes));
 		return { success: true as const, id, noteIds };

@@ -31,8 +31,9 @@ export class NoteChanges {
 		this.hub.broadcastNextTurn("note-added", note);
 		this.refresh(note);
 	}
-	changed(note: NoteItem): void {
-		this.hub.broadcastNextTurn("note-updated", note);
+	/** `replaced`: see `onNoteUpdated`. */
+	changed(note: NoteItem, replaced?: string): void {
+		this.hub.broadcastNextTurn("note-updated", replaced === undefined ? note : { ...note, replaced });
 		this.refresh(note);
 	}
 	/** To another folder or parent; its words are the same. */

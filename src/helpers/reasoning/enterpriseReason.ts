@@ -2,10 +2,10 @@ import { ENTERPRISE_PROVIDERS } from "#config/providers.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { EnterpriseReasoningConfig } from "#types/reasoning.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { wholeAnswer } from "#utils/reasoning/providerWire.ts";
 import { validateEnterpriseEndpoint } from "./enterpriseEndpoint.ts";
 import { mapEnterpriseError } from "./enterpriseErrors.ts";
 import { askEnterprise } from "./enterpriseProviders.ts";
-import { wholeAnswer } from "./wholeAnswer.ts";
 
 export const ENTERPRISE_TIMEOUT_MS = 60_000;
 const MAX_TOKENS = 4096;

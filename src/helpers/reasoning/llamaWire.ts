@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { type ChatMessage, type ModelAnswer, readOpenAiAnswer } from "#utils/reasoning/providerWire.ts";
+import type { ChatMessage, ModelAnswer } from "#utils/reasoning/providerWire.ts";
+import { readOpenAiAnswer } from "#utils/reasoning/wires/openAiWire.ts";
 
 export interface InferenceOptions {
 	temperature?: number;

@@ -24,13 +24,13 @@ function create() {
 	};
 	return { calls, service: new LocalReasoningService({ modelManager, log: silentLog, patienceMs: 30 }) };
 }
-const summary = { isSummary: true };
+const summary = { echoInputOnEmpty: false };
 
 test("dictations come first, and one that has waited for a summary interrupts it, which is written again", async () => {
 	const { calls, service } = create();
 	const texts = () => calls.map(({ text }) => text);
-	const first = service.processText("brew", "m", {}, summary);
-	const later = service.processText("other brew", "m", {}, summary);
+	const first = service.processText("brew", "m", summary);
+	const later = service.processText("other brew", "m", summary);
 	const dictated = service.processText("words", "m");
 	expect(texts()).toEqual(["brew"]);
 	await expect.poll(texts).toEqual(["brew", "words"]);
@@ -72,8 +72,8 @@ test("a tidied text that was cut leaves the words as they were said; other answe
 test("a question that was called off makes room for the next one", async () => {
 	const { calls, service } = create();
 	const stop = new AbortController();
-	const given = service.processText("one", "m", {}, { ...summary, signal: stop.signal });
-	const next = service.processText("two", "m", {}, summary);
+	const given = service.processText("one", "m", summary, stop.signal);
+	const next = service.processText("two", "m", summary);
 	stop.abort();
 	await expect(given).rejects.toThrow("aborted");
 	await expect.poll(() => calls).toHaveLength(2);
@@ -100,7 +100,7 @@ test("while a model takes its time to load, dictations don't wait for it one aft
 	});
 	const stop = new AbortController();
 	const tidying = { echoInputOnEmpty: true };
-	const first = service.processText("one", "m", tidying, { signal: stop.signal });
+	const first = service.processText("one", "m", tidying, stop.signal);
 	stop.abort();
 	await expect(service.processText("two", "m", tidying)).rejects.toThrow("while it was loading");
 	isLoaded();

@@ -3,8 +3,8 @@ import type { ModelManager, RunOptions } from "#helpers/catalogue/modelManager.t
 import type { ReasoningConfig } from "#types/reasoning.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { wholeAnswer } from "#utils/reasoning/providerWire.ts";
 import { stripReasoningText } from "#utils/reasoning/reasoningText.ts";
-import { wholeAnswer } from "./wholeAnswer.ts";
 
 /** Somebody who dictates waits no longer for a summary that is being written. */
 const PATIENCE_MS = 2000;
@@ -51,16 +51,17 @@ export class LocalReasoningService {
 	/**
 	 * Whoever is given up is answered once the model is free again.
 	 *
-	 * @param isSummary nobody sits and waits for it
 	 * @param signal calls it off
 	 */
 	processText(
 		text: string,
 		modelId: string,
 		config: ReasoningConfig = {},
-		{ isSummary = false, signal }: { isSummary?: boolean; signal?: AbortSignal } = {},
+		signal?: AbortSignal,
 	): Promise<string> {
-		const kind = isSummary ? "summary" : config.echoInputOnEmpty === true ? "cleanup" : "answer";
+		const { echoInputOnEmpty } = config;
+		const isSummary = echoInputOnEmpty === false; // nobody sits and waits for it
+		const kind = isSummary ? "summary" : echoInputOnEmpty ? "cleanup" : "answer";
 		const limit = AbortSignal.timeout(LIMITS_MS[kind]);
 		const end = signal ? AbortSignal.any([limit, signal]) : limit;
 		// Only a model that is still being loaded goes on after its question was given up.

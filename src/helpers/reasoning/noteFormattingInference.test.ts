@@ -67,7 +67,13 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 		{ max_tokens: 100, system: "Sum up" },
 	],
 	["a server of one's own", own, "", "Bearer sk-TextAgentCustomKey", { reasoning_effort: "none" }],
-	["a server in the network", inNetwork, "", "Bearer sk-TextAgentCustomKey", { model: "default" }],
+	[
+		"a server in the network",
+		inNetwork,
+		"",
+		"Bearer sk-TextAgentCustomKey",
+		{ model: "default", think: false },
+	],
 ])("%s alone is asked, with its own key", async (_case, preferences, host, key, body) => {
 	const here = JSON.parse(JSON.stringify(preferences).replace("127.0.0.1:PORT", new URL(models.url).host));
 	expect(await ask(here)).toBe("Notes");
@@ -75,6 +81,11 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 	expect(question).toMatchObject({ host, body, text: expect.stringContaining("Words") });
 	expect([headers.authorization, headers["x-api-key"], headers["x-goog-api-key"]]).toContain(key);
 	expect(others).toEqual([]);
+});
+
+test("Groq isn't told of a wish that its models may refuse", async () => {
+	await ask({ provider: "groq", model: "openai/gpt-oss-20b", disableThinking: true });
+	expect(models.asked[0]).not.toHaveProperty("body.reasoning_effort");
 });
 
 test.each<[string, NoteFormattingPreferences, string]>([
@@ -152,7 +163,27 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 		"Notes",
 		2,
 	],
+	[
+		"it answers in parts",
+		{ provider: "gemini", model: "m" },
+		() => ({
+			status: 200,
+			body: { candidates: [{ content: { parts: [{ text: "- One\n- T" }, { text: "wo" }] } }] },
+		}),
+		"- One\n- Two",
+		1,
+	],
 	["it thinks aloud", router, () => "<think>Hm</think>\nNotes", "Notes", 1],
+	[
+		"its limit comes right after its thoughts",
+		router,
+		() => ({
+			status: 200,
+			body: { choices: [{ message: { content: "Hm</think>" }, finish_reason: "length" }] },
+		}),
+		"OpenRouter spent the whole reply on reasoning",
+		1,
+	],
 	["it only thinks", router, () => "<think>Hm</think>", "OpenRouter spent the whole reply on reasoning", 1],
 ])("when %s", async (_case, preferences, answer, expected, questions) => {
 	says = answer;

@@ -1,8 +1,7 @@
-import { findProvider, type KeyMember, PROVIDERS } from "#config/providers.ts";
+import { findProvider, PROVIDERS } from "#config/providers.ts";
 import { getApiUrl } from "#helpers/account/cloudAddresses.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
-import { findServerKey, type ServerKeyStore } from "#helpers/app/configuration/serverKeys.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
@@ -10,13 +9,12 @@ import type { CloudReasonOptions, EnterpriseReasoningConfig } from "#types/reaso
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
-import { withRetry } from "#utils/lib/retry.ts";
-import { type Route, type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
-import { retrying, withinLimit } from "#utils/reasoning/serverFailure.ts";
-import { canRead, type TextReader, whoReads } from "#utils/reasoning/whoReads.ts";
-import { BREW_REQUESTS, readCompletion } from "./brewProviderRequests.ts";
+import { readCompletion } from "#utils/reasoning/reasoningText.ts";
+import { canRead, whoReads } from "#utils/reasoning/whoReads.ts";
+import { askModel } from "#utils/reasoning/wires/askModel.ts";
 import { cloudReason } from "./cloudReason.ts";
 import { enterpriseReason } from "./enterpriseReason.ts";
+import { findRoute, type KeyHolder } from "./findRoute.ts";
 import type { LocalReasoningService } from "./localReasoningService.ts";
 
 const TEMPERATURE = 0.3;
@@ -35,7 +33,7 @@ type EnterpriseMember =
 	| "VertexLocation"
 	| "VertexApiKey";
 export interface InferenceNeeds {
-	environmentManager: Pick<EnvironmentManager, `get${KeyMember | EnterpriseMember}`> & ServerKeyStore;
+	environmentManager: Pick<EnvironmentManager, `get${EnterpriseMember}`> & KeyHolder;
 	localReasoning: Pick<LocalReasoningService, "processText">;
 	tokenStore: Pick<TokenStore, "get">;
 	app: Pick<ShellApp, "version">;
@@ -55,11 +53,11 @@ export async function processNoteFormatting(
 	if (!canRead(reader)) throw new Error("No AI model selected. Configure one in Settings.");
 	debugLogger.debug("auto-brew inference", { provider, model: model || null }, "reasoning");
 	if (provider === "orvasi") return askCloud(text, { model, systemPrompt }, needs);
-	const disableThinking = preferences.disableThinking !== false;
-	const asked = { systemPrompt, temperature: TEMPERATURE, disableThinking };
+	// Which of Groq's models need the wish not to think, the catalogue says; the others don't get it.
+	const disableThinking = preferences.disableThinking !== false && provider !== "groq";
+	const asked = { systemPrompt, temperature: TEMPERATURE, disableThinking, echoInputOnEmpty: false };
 	if (provider === "local") {
-		const config = { ...asked, echoInputOnEmpty: false };
-		const answer = await needs.localReasoning.processText(text, model, config, { isSummary: true, signal });
+		const answer = await needs.localReasoning.processText(text, model, asked, signal);
 		return readCompletion(answer, model);
 	}
 	const { label = provider, language } = findProvider(provider) ?? {};
@@ -70,12 +68,10 @@ export async function processNoteFormatting(
 		const answer = await enterpriseReason(text, model, access, signal);
 		return readCompletion(textOf(answer), label);
 	}
-	const request = language && BREW_REQUESTS[language.wire];
-	if (!request) throw new Error(`Unsupported reasoning provider: ${provider}`);
-	const route = findRoute(reader, label, needs);
-	const call = { ...asked, text, model, route, fetch: needs.fetch ?? proxyFetch };
-	const ask = () => withinLimit(true, signal, (limited) => request({ ...call, signal: limited }));
-	return withRetry(ask, retrying(true, signal));
+	const { remoteReasoningType } = preferences;
+	const route = findRoute(reader, needs.environmentManager);
+	const line = { fetch: needs.fetch ?? proxyFetch, log: debugLogger, signal };
+	return (await askModel({ ...asked, remoteReasoningType, separator: "", route, model, text }, line)).text;
 }
 
 const textOf = (answer: { success: true; text: string } | { success: false; error: string }): string => {
@@ -94,29 +90,6 @@ async function askCloud(text: string, options: CloudReasonOptions, needs: Infere
 		log: debugLogger,
 	});
 	return readCompletion(textOf(answer), PROVIDERS.orvasi.label);
-}
-
-function findRoute(
-	{ provider, address }: TextReader,
-	label: string,
-	{ environmentManager }: InferenceNeeds,
-): Route {
-	const route = routeOf({
-		provider,
-		ownAddress: address,
-		ownKey: address && findServerKey(environmentManager, "textAgent", address),
-		keyOf: (keyed) => environmentManager[`get${PROVIDERS[keyed].key.member}`](),
-	});
-	if (typeof route !== "string") return route;
-	const reasons: Record<RouteRefusal, string> = {
-		unknownProvider: `Unsupported reasoning provider: ${provider}`,
-		noAddress: `${label} URL not configured`,
-		insecureAddress: "HTTPS required (HTTP allowed for local network only)",
-		loginInAddress: "Leave name and password out of the address. A key has a field of its own.",
-		providerAddress: "This address belongs to a provider of its own. Choose that provider instead.",
-		noKey: `${label} API key not configured`,
-	};
-	throw new Error(reasons[route]);
 }
 
 /** Windows tell what isn't secret; the rest, and what they leave empty, is in the configuration. */

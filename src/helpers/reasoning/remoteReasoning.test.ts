@@ -4,7 +4,6 @@ import { text } from "node:stream/consumers";
 import { expect, onTestFinished, test } from "vitest";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import { silentLog } from "#testing/silentLog.ts";
-import { askAnthropic } from "./anthropic.ts";
 import { cloudReason } from "./cloudReason.ts";
 
 /** One answer for all requests, which it keeps. */
@@ -20,43 +19,6 @@ async function serve(status: number, body: string) {
 	onTestFinished(() => void server.close());
 	return { requests, base: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
 }
-
-test.each([
-	[200, '{"content":[{"type":"text","text":" Hi. "}]}', "Hi."],
-	[200, '{"content":[{"type":"text","text":"H"}],"stop_reason":"max_tokens"}', "hi"],
-	[200, '{"content":[]}', "Anthropic returned no text"],
-	[401, '{"error":{"type":"authentication_error","message":"invalid x-api-key"}}', "invalid x-api-key"],
-	[400, '{"error":"no"}', "no"],
-	[529, "{}", "Anthropic API error: 529"],
-	[502, "<html>", "<html>"],
-	[502, "", "Bad Gateway"],
-])("Anthropic says %i %s", async (status, body, expected) => {
-	const { base, requests } = await serve(status, body);
-	const call = {
-		text: "hi",
-		model: "m",
-		key: "k",
-		systemPrompt: "Tidy",
-		temperature: 0,
-		echoInputOnEmpty: true,
-		fetch: proxyFetch,
-		base,
-	};
-	expect(await askAnthropic(call).catch((error: Error) => error.message)).toBe(expected);
-	expect(requests).toEqual([
-		{
-			url: "/messages",
-			headers: expect.objectContaining({ "x-api-key": "k", "anthropic-version": "2023-06-01" }),
-			body: {
-				model: "m",
-				messages: [{ role: "user", content: "hi" }],
-				system: "Tidy",
-				max_tokens: 100,
-				temperature: 0.3,
-			},
-		},
-	]);
-});
 
 const EMPTY = { success: false, error: "Cloud reasoning returned an empty response", code: "EMPTY_RESPONSE" };
 test.each([
@@ -91,7 +53,7 @@ test.each([
 	});
 });
 
-test("nothing leaves without an address, an account or a key", async () => {
+test("nothing leaves without an address or an account", async () => {
 	const fetch = () => Promise.reject(new Error("sent"));
 	const call = {
 		getApiUrl: () => "",
@@ -104,7 +66,4 @@ test("nothing leaves without an address, an account or a key", async () => {
 	expect(await cloudReason("hi", {}, call)).toMatchObject({ error: "Cloud reasoning is disabled." });
 	const signedOut = { ...call, getApiUrl: () => "https://cloud.test" };
 	expect(await cloudReason("hi", {}, signedOut)).toMatchObject({ error: "Not authenticated" });
-	await expect(askAnthropic({ text: "hi", model: "m", key: "", fetch })).rejects.toThrow(
-		"key not configured",
-	);
 });

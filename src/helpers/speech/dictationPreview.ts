@@ -6,8 +6,8 @@ import type { Rect } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { localRoute } from "#utils/speech/speechChoice.ts";
 import { computeFloat32RMS, pcm16ToWav, wavToFloat32Samples } from "#utils/speech/wav.ts";
+import { onThisComputer } from "#utils/speech/whoHears.ts";
 import type { Recognise } from "./recognise.ts";
 
 const PASS_INTERVAL_MS = 1500;
@@ -115,7 +115,11 @@ export class DictationPreview {
 		try {
 			const { provider, model, language, cancel } = session;
 			const work = { context: "dictation", signal: cancel.signal } as const;
-			const result = await this.needs.recognise(wav, { route: localRoute(provider), model, language }, work);
+			const result = await this.needs.recognise(
+				wav,
+				{ hearer: onThisComputer(provider, model), language },
+				work,
+			);
 			if (this.session !== session || session.phase !== "listening") return;
 			const text = result.text?.trim();
 			if (result.success && text) this.needs.windowManager.appendTranscriptionPreview(text);

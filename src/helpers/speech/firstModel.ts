@@ -25,7 +25,7 @@ export class FirstModel {
 		const { whisperManager, databaseManager } = this.needs;
 		const { models } = await whisperManager.listWhisperModels();
 		if (models.some(({ downloaded }) => downloaded)) return databaseManager.setAppMeta(HAS_COME, 1);
-		const { route, model } = whoHears({ ...databaseManager.getKeptSettings(), isSignedIn: false });
+		const { route, model } = whoHears(databaseManager.getKeptSettings());
 		if (route !== "whisper" || model !== FIRST_MODEL || databaseManager.getAppMeta(HAS_COME)) return;
 		const onOffline = () => {
 			this.trouble = { state: "offline" };

@@ -98,6 +98,17 @@ test("a server that ends while it works loses nothing; one that stays silent is 
 	expect(engine.starts()).toHaveLength(2);
 });
 
+test("a piece on which the engine ends twice costs its own words only", async () => {
+	const { engine, manager } = setUp();
+	engine.script({ answers: [{ seconds: 12.1, dies: true }, { text: "more" }] });
+	expect(await manager.transcribeLocalParakeet(tone(37, 12, 24))).toEqual({
+		success: true,
+		text: "[audio not transcribed] more more",
+		incomplete: true,
+	});
+	expect(engine.starts()).toHaveLength(3);
+});
+
 test("everybody is heard by the model that they asked for, at the same time too", async () => {
 	const { engine, manager } = setUp({ models: [MODEL, OTHER] });
 	engine.script({ answers: [{ text: "hello" }] });

@@ -23,7 +23,6 @@ import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
 import { getModelsDirForService, toAudioBytes } from "./modelFiles.ts";
 import {
@@ -87,8 +86,7 @@ export class ParakeetManager {
 		}
 		const wav = await this.needs.ffmpeg.toSpeechWav(toAudioBytes(audio), signal);
 		const folder = { name, folder: this.getModelPath(name) };
-		const text = await this.server.transcribe(folder, wav, { signal, ...options });
-		return text ? { success: true, text } : { success: false, message: NO_AUDIO_DETECTED };
+		return this.server.transcribe(folder, wav, { signal, ...options });
 	}
 
 	// ---- server

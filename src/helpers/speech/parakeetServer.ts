@@ -9,14 +9,14 @@ import {
 } from "#helpers/app/processes/engineProcess.ts";
 import { SingleStart } from "#helpers/app/processes/singleStart.ts";
 import { startEngine } from "#helpers/app/processes/startEngine.ts";
-import type { ParakeetServerStatus } from "#types/engines.ts";
+import type { ParakeetServerStatus, ParakeetTranscriptionResult } from "#types/engines.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { peakWindowPcm16Rms } from "#utils/dictation/localSpeechGate.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { joinTexts } from "#utils/speech/joinTexts.ts";
 import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
 import { readSpeechPcm, SPEECH_SAMPLE_RATE, wavToFloat32Samples } from "#utils/speech/wav.ts";
 import { askParakeet, NoReply } from "./askParakeet.ts";
+import { hearPieces } from "./hearPieces.ts";
 import { SharedTurns } from "./sharedTurns.ts";
 
 const PORTS = [6006, 6029] as const;
@@ -72,25 +72,27 @@ export class ParakeetServerManager {
 		return this.turns.run(model.name, () => this._ensure(model).then(() => {}));
 	}
 
-	/** The words in a recording of any length. Others get their turn between two pieces. */
+	/** Hears a recording of any length. Others get their turn between two pieces. */
 	async transcribe(
 		model: ParakeetModelFolder,
 		wav: Uint8Array,
 		{ signal, onProgress }: { signal?: AbortSignal; onProgress?: (done: number, total: number) => void } = {},
-	): Promise<string> {
-		const texts: string[] = [];
-		const pieces = splitLongSpeech(wav, LONGEST_SECONDS, PIECE_SECONDS);
-		const count = pieces.length;
-		for (const [index, { wav: piece }] of pieces.entries()) {
-			const pcm = readSpeechPcm(piece);
-			const loudness = peakWindowPcm16Rms(pcm, SPEECH_SAMPLE_RATE, SILENCE_WINDOW_SECONDS);
-			const text =
-				loudness < SILENCE_RMS ? "" : await this.turns.run(model.name, () => this._ask(model, piece, signal));
-			if (text) texts.push(text);
-			else this.needs.log.debug("No words in a piece of speech", { index, count, loudness }, scope);
-			if (count > 1) onProgress?.(index + 1, count);
-		}
-		return joinTexts(texts);
+	): Promise<ParakeetTranscriptionResult> {
+		const { log } = this.needs;
+		return hearPieces(splitLongSpeech(wav, LONGEST_SECONDS, PIECE_SECONDS), {
+			hear: async (piece) => {
+				const pcm = readSpeechPcm(piece);
+				const loudness = peakWindowPcm16Rms(pcm, SPEECH_SAMPLE_RATE, SILENCE_WINDOW_SECONDS);
+				const isSilent = loudness < SILENCE_RMS;
+				const text = isSilent ? "" : await this.turns.run(model.name, () => this._ask(model, piece, signal));
+				if (!text) log.debug("No words in a piece of speech", { loudness }, scope);
+				return { success: text !== "", text };
+			},
+			isOver: () => signal?.aborted === true || this.starts.isClosed,
+			onProgress,
+			log,
+			scope,
+		});
 	}
 
 	private async _ask(model: ParakeetModelFolder, wav: Uint8Array, signal?: AbortSignal): Promise<string> {

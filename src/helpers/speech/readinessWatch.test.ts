@@ -6,6 +6,7 @@ import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
+import { byService, onThisComputer, settingsOf } from "#utils/speech/whoHears.ts";
 import { type ReadinessNeeds, ReadinessWatch } from "./readinessWatch.ts";
 
 afterEach(() => void vi.useRealTimers());
@@ -63,15 +64,15 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 	expect(await pass({})).toEqual({ state: "building" });
 	jobs.push({ id: "whisper:base", receivedBytes: 40, totalBytes: 100 });
 	expect(await pass({ installed: true })).toEqual({ state: "fetching", received: 40, total: 100 });
-	expect(await watch.look({ engine: "whisper", model: "small" })).toMatchObject({
+	expect(await watch.look(onThisComputer("whisper", "small"))).toMatchObject({
 		what: "model",
 		reason: "absent", // nobody fetches that one
 	});
-	store.setKeptSettings({ ...KEPT_SETTINGS, useLocalWhisper: false });
+	store.setKeptSettings({ ...KEPT_SETTINGS, ...settingsOf(byService()) });
 	expect(await watch.look()).toEqual({ state: "ready" }); // nothing is waited for here
 	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: "tdt" });
 	expect(await watch.look()).toEqual({ state: "ready" });
-	expect(await watch.look({ engine: "parakeet", model: "other" })).toMatchObject({
+	expect(await watch.look(onThisComputer("nvidia", "other"))).toMatchObject({
 		detail: "/parakeet/other",
 	});
 	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "whisper" });
@@ -134,7 +135,7 @@ test("the language engine is built once, for those who use it, after the speech 
 	Object.assign(found, { installed: true, downloaded: true });
 	writeState({ engine: "ready", language: { engine: "building" } });
 	await pass();
-	expect(vi.getTimerCount()).toBe(0); // nobody has asked for it
+	await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0)); // nobody has asked for it
 
 	writeState({ engine: "building", language: { engine: "building" } });
 	expect(await watch.lookForLanguage()).toEqual({ state: "building" });
@@ -151,8 +152,8 @@ test("the language engine is built once, for those who use it, after the speech 
 	writeFileSync(engine, "");
 	writeState({ engine: "ready", language: { engine: "ready" } });
 	await pass();
-	expect(told.at(-1)).toEqual(["language-readiness-changed", { state: "ready" }]);
-	expect(vi.getTimerCount()).toBe(0);
+	await vi.waitFor(() => expect(told.at(-1)).toEqual(["language-readiness-changed", { state: "ready" }]));
+	await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));
 	expect(readFileSync(begun, "utf8")).toBe(join(folder, "setup.json"));
 
 	rmSync(engine);

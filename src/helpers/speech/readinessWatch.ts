@@ -11,11 +11,13 @@ import type { ShellApp } from "#types/shell.ts";
 import type { ModelDownload, SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { decideReadiness } from "#utils/speech/speechReadiness.ts";
+import { type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
 import { FIRST_MODEL, FirstModel, type FirstModelNeeds } from "./firstModel.ts";
 import { DEFAULT_PARAKEET, type ParakeetManager } from "./parakeetManager.ts";
 import { parakeetProgram } from "./parakeetServer.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
+import { startupHearer } from "./startupHearer.ts";
 import type { WhisperManager } from "./whisperManager.ts";
 
 const POLL_MS = 1000;
@@ -44,12 +46,6 @@ export interface ReadinessNeeds extends Pick<Broadcasting, "broadcastToWindows">
 	ffmpeg: Pick<FFmpegUtils, "getFFmpegPath">;
 	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext">;
 	env?: NodeJS.ProcessEnv;
-}
-
-export interface EngineChoice {
-	engine: "whisper" | "parakeet";
-	/** The engine's default when absent. */
-	model?: string;
 }
 
 /** One server for both: the agent's model would throw out the one that each dictation needs. */
@@ -94,9 +90,10 @@ export class ReadinessWatch {
 	}
 
 	/** For what the user has chosen, unless something else is named. Who is heard elsewhere waits for nothing. */
-	async look(choice: EngineChoice | null = this._chosen()): Promise<SpeechReadiness> {
-		if (!choice) return { state: "ready" };
-		const { engine, model = DEFAULT_MODELS[engine] } = choice;
+	async look(hearer: SpeechHearer = this._chosen()): Promise<SpeechReadiness> {
+		const { route: engine } = hearer;
+		if (engine !== "whisper" && engine !== "parakeet") return { state: "ready" };
+		const model = hearer.model || DEFAULT_MODELS[engine];
 		const { app, whisperManager, parakeetManager, ffmpeg } = this.needs;
 		const isWhisper = engine === "whisper";
 		const manager = isWhisper ? whisperManager : parakeetManager;
@@ -154,12 +151,8 @@ export class ReadinessWatch {
 		return readiness;
 	}
 
-	private _chosen(): EngineChoice | null {
-		const { LOCAL_TRANSCRIPTION_PROVIDER: provider, PARAKEET_MODEL, LOCAL_WHISPER_MODEL } = this.env;
-		if (provider === "nvidia") return { engine: "parakeet", model: PARAKEET_MODEL || undefined };
-		// A first start has no provider either, until a window has told it.
-		const isHeardHere = provider || this.needs.databaseManager.getKeptSettings().useLocalWhisper;
-		return isHeardHere ? { engine: "whisper", model: LOCAL_WHISPER_MODEL || undefined } : null;
+	private _chosen(): SpeechHearer {
+		return startupHearer(this.env) ?? whoHears(this.needs.databaseManager.getKeptSettings());
 	}
 	private async _readSetup(): Promise<SpeechSetup | null> {
 		const file = this.env.CORVALEN_SETUP_STATE;
@@ -218,11 +211,11 @@ export class ReadinessWatch {
 	}
 	private async _loadSpeech(): Promise<void> {
 		const { whisperManager, parakeetManager, speechSettings } = this.needs;
-		const chosen = this._chosen();
-		if (!chosen) return;
-		const { engine, model = DEFAULT_MODELS[engine] } = chosen;
-		if (engine === "parakeet") await parakeetManager.startServer(model);
-		else await whisperManager.startServer(model, speechSettings.getWhisperVadOptionsForContext("dictation"));
+		const { route, model } = this._chosen();
+		if (route === "parakeet") await parakeetManager.startServer(model || DEFAULT_MODELS.parakeet);
+		if (route !== "whisper") return;
+		const vad = speechSettings.getWhisperVadOptionsForContext("dictation");
+		await whisperManager.startServer(model || DEFAULT_MODELS.whisper, vad);
 	}
 	private async _loadLanguage(): Promise<void> {
 		const model = findLanguageModel(this.env);

@@ -1,19 +1,13 @@
-import type { LocalTranscriptionOptions, LocalTranscriptionResult } from "#types/engines.ts";
-import type { RecognitionRoute } from "#utils/dictation/chooseRoute.ts";
-import type { SpeechServiceSettings } from "#utils/speech/speechTarget.ts";
+import type { LocalTranscriptionResult } from "#types/engines.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
+import type { RecognitionRoute } from "#utils/speech/whoHears.ts";
 import { type AccountNeeds, accountRoute } from "./routes/accountRoute.ts";
 import { type OwnKeyNeeds, ownKeyRoute } from "./routes/ownKeyRoute.ts";
 import { type ParakeetNeeds, parakeetRoute } from "./routes/parakeetRoute.ts";
 import { type WhisperNeeds, whisperRoute } from "./routes/whisperRoute.ts";
 import { explained, type FailureNeeds } from "./speechFailure.ts";
 
-/** Who recognises, and what helps it. Every route takes from it what it knows. `speechChoice` reads it from settings. */
-export interface SpeechChoice extends LocalTranscriptionOptions {
-	route: RecognitionRoute;
-	/** For the route "ownKey": which provider or server, and its model. */
-	service?: SpeechServiceSettings;
-}
 export interface SpeechAnswer extends LocalTranscriptionResult {
 	/** Who answered, for the recording's row; missing: an engine on this computer. */
 	provider?: string;
@@ -50,5 +44,5 @@ export function createRecognise(
 		account: accountRoute(needs),
 		ownKey: ownKeyRoute(needs),
 	};
-	return (audio, choice, work) => routes[choice.route](audio, choice, work);
+	return (audio, choice, work) => routes[choice.hearer.route](audio, choice, work);
 }

@@ -5,6 +5,7 @@ import {
 	type SpeechFailureCode,
 } from "#utils/speech/localSpeechFailures.ts";
 import { describeReadiness } from "#utils/speech/speechReadiness.ts";
+import type { SpeechHearer } from "#utils/speech/whoHears.ts";
 import type { ReadinessWatch } from "./readinessWatch.ts";
 import type { SpeechRoute } from "./recognise.ts";
 
@@ -34,12 +35,12 @@ export function explained(
 	{ speechReadiness }: FailureNeeds,
 	route: SpeechRoute,
 ): SpeechRoute {
-	const wordsFor = async (code: SpeechFailureCode, model?: string): Promise<string> => {
+	const wordsFor = async (code: SpeechFailureCode, hearer: SpeechHearer): Promise<string> => {
 		if (code === "no_audio_data") return NO_AUDIO_DETECTED; // windows know it by this text
 		if (code === "ffmpeg_error") return i18nMain.t("speech.conversionFailed");
 		if (code === "model_damaged") return i18nMain.t("speech.modelDamaged");
 		if (code === "engine_crashed") return i18nMain.t("speech.engineCrashed");
-		const words = describeReadiness(await speechReadiness.look({ engine, model }), i18nMain.t);
+		const words = describeReadiness(await speechReadiness.look(hearer), i18nMain.t);
 		return words ? `${words.title}. ${words.description}` : i18nMain.t("speech.readyNow");
 	};
 	return async (audio, choice, work) => {
@@ -47,7 +48,7 @@ export function explained(
 			return await route(audio, choice, work);
 		} catch (error) {
 			const code = findSpeechFailure(engine, error);
-			throw code ? new SpeechFailure(code, await wordsFor(code, choice.model), error) : error;
+			throw code ? new SpeechFailure(code, await wordsFor(code, choice.hearer), error) : error;
 		}
 	};
 }

@@ -1,6 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
-import type { Recognise, SpeechChoice } from "./recognise.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
+import { byService, onThisComputer } from "#utils/speech/whoHears.ts";
+import type { Recognise } from "./recognise.ts";
 import { SpeechInForce } from "./speechInForce.ts";
 
 const away = { ...KEPT_SETTINGS, useLocalWhisper: false, transcriptionMode: "providers" as const };
@@ -9,7 +11,7 @@ const server = (address: string) => ({
 	cloudTranscriptionProvider: "custom",
 	cloudTranscriptionBaseUrl: address,
 });
-const asked: SpeechChoice = { route: "ownKey", service: server("http://a.local/v1"), language: "de" };
+const asked: SpeechChoice = { hearer: byService("custom", "m", "http://a.local/v1"), language: "de" };
 
 const start = (settings: typeof KEPT_SETTINGS) => {
 	const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Words" }));
@@ -17,14 +19,12 @@ const start = (settings: typeof KEPT_SETTINGS) => {
 		recognise,
 		databaseManager: { getKeptSettings: () => settings },
 		offlineMs: 5,
-		passingMs: 100,
 	});
 	const choose = (next: typeof KEPT_SETTINGS) => {
 		settings = next;
 		inForce.look();
 	};
-	const heardBy = () =>
-		recognise.mock.calls.map(([, { route, service }]) => service?.cloudTranscriptionBaseUrl ?? route);
+	const heardBy = () => recognise.mock.calls.map(([, { hearer }]) => hearer.address || hearer.route);
 	return { inForce, recognise, choose, heardBy };
 };
 const hear = ({ inForce }: ReturnType<typeof start>, choice = asked) =>
@@ -32,9 +32,19 @@ const hear = ({ inForce }: ReturnType<typeof start>, choice = asked) =>
 
 test.each<[string, typeof KEPT_SETTINGS, SpeechChoice, object]>([
 	["the server that is still chosen", server("http://a.local/v1/"), asked, asked],
-	["this computer, once speech has returned", KEPT_SETTINGS, asked, { route: "whisper", language: "de" }],
-	["another provider, once it was chosen", away, asked, { route: "ownKey", service: away }],
-	["this computer, when it was meant for it", away, { route: "whisper" }, { route: "whisper" }],
+	[
+		"this computer, once speech has returned",
+		KEPT_SETTINGS,
+		asked,
+		{ hearer: { route: "whisper" }, language: "de" },
+	],
+	["another provider, once it was chosen", away, asked, { hearer: { provider: "openai" } }],
+	[
+		"this computer, when it was meant for it",
+		away,
+		{ hearer: onThisComputer() },
+		{ hearer: onThisComputer() },
+	],
 ])("what waits is heard by %s", async (_case, settings, choice, expected) => {
 	const speech = start(settings);
 	await hear(speech, choice);
@@ -51,23 +61,10 @@ test("a service that is left in the middle hears no more, and the next one hears
 	);
 	const heard = hear(speech);
 	speech.choose(server("http://a.local/v1")); // the same server
-	speech.choose(away);
-	await new Promise(setImmediate); // an arrow key later
 	speech.choose(KEPT_SETTINGS);
 	expect(await heard).toMatchObject({ text: "Words" });
 	expect(speech.heardBy()).toHaveLength(2);
-	expect(speech.recognise.mock.lastCall?.[1].route).toBe("whisper");
-});
-
-test("what waits is sent nowhere before a model of the next service is chosen", async () => {
-	const speech = start(server("http://a.local"));
-	speech.choose({ ...away, cloudTranscriptionModel: "" });
-	const heard = hear(speech);
-	await new Promise((next) => setTimeout(next, 150));
-	expect(speech.recognise).not.toHaveBeenCalled();
-	speech.choose(away);
-	await heard;
-	expect(speech.recognise.mock.lastCall?.[1].service).toMatchObject(away);
+	expect(speech.recognise.mock.lastCall?.[1].hearer.route).toBe("whisper");
 });
 
 test.each([

@@ -2,10 +2,10 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { speechChoice } from "#utils/speech/speechChoice.ts";
-import { canHear, isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
+import { isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
 import { isUnreached } from "./outage.ts";
-import type { Recognise, SpeechChoice } from "./recognise.ts";
+import type { Recognise } from "./recognise.ts";
 
 const OFFLINE_MS = 30_000;
 /**
@@ -14,16 +14,11 @@ const OFFLINE_MS = 30_000;
  */
 const PATIENT_MS = 15 * 60_000;
 const ON_THEIR_WAY = ["whisper_not_found", "model_not_found"];
-/** Arrow keys lead past services on the way to another one. Whoever stays for so long is chosen. */
-const PASSING_MS = 1000;
-/** Who then has to choose one of its models reads for a while. */
-const READING_MS = 120_000;
 
 interface InForceNeeds {
 	recognise: Recognise;
 	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
 	offlineMs?: number;
-	passingMs?: number;
 }
 
 /**
@@ -34,7 +29,6 @@ export class SpeechInForce {
 	private readonly followers = new Set<() => void>();
 	private readonly startedAt = performance.now();
 	private latest: SpeechHearer;
-	private changedAt = Number.NEGATIVE_INFINITY;
 
 	constructor(private readonly needs: InForceNeeds) {
 		this.latest = this.find();
@@ -51,7 +45,6 @@ export class SpeechInForce {
 		const isSame = isSameHearer(now, this.latest);
 		this.latest = now;
 		if (isSame) return;
-		this.changedAt = performance.now();
 		for (const follow of this.followers) follow();
 	}
 
@@ -61,20 +54,13 @@ export class SpeechInForce {
 		return provider === "orvasi" || service === `${provider}-realtime`;
 	}
 	private find(): SpeechHearer {
-		return whoHears(this.settings());
-	}
-	private settings() {
-		return { ...this.needs.databaseManager.getKeptSettings(), isSignedIn: true }; // the cloud says if that isn't so
+		return whoHears(this.needs.databaseManager.getKeptSettings());
 	}
 
 	/** What was meant for this computer stays here; anything else goes to whoever hears now, also from its middle on. */
 	recognise: Recognise = async (audio, asked, work) => {
-		const { language, initialPrompt } = asked;
 		for (;;) {
-			if (this.isLeft(asked)) await this.untilChosen(work.signal);
-			const choice = this.isLeft(asked)
-				? { ...speechChoice(this.settings()), language, initialPrompt }
-				: asked;
+			const choice = this.isLeft(asked) ? { ...asked, hearer: this.find() } : asked;
 			const left = new AbortController();
 			const stop = this.onChange(() => this.isLeft(choice) && left.abort());
 			const signal = work.signal ? AbortSignal.any([work.signal, left.signal]) : left.signal;
@@ -93,23 +79,7 @@ export class SpeechInForce {
 			}
 		}
 	};
-	private async untilChosen(signal?: AbortSignal): Promise<void> {
-		const { passingMs = PASSING_MS } = this.needs;
-		const isChosen = () =>
-			performance.now() >= this.changedAt + (canHear(this.latest) ? passingMs : READING_MS);
-		while (!isChosen()) await pause(passingMs, undefined, { signal });
-	}
-	private isLeft({ route, service = {} }: SpeechChoice): boolean {
-		if (route === "whisper" || route === "parakeet") return false;
-		const isAccount = route === "account";
-		const asked = whoHears({
-			...service,
-			useLocalWhisper: false,
-			localTranscriptionProvider: "whisper",
-			cloudTranscriptionProvider: service.cloudTranscriptionProvider ?? "",
-			cloudTranscriptionMode: isAccount ? "orvasi" : "byok",
-			isSignedIn: isAccount,
-		});
-		return !isSameHearer(asked, this.find());
+	private isLeft({ hearer }: SpeechChoice): boolean {
+		return hearer.provider !== "local" && !isSameHearer(hearer, this.find());
 	}
 }

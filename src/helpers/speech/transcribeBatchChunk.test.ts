@@ -17,20 +17,19 @@ const hints = { language: "en", initialPrompt: "Zed" };
 test.each<[Partial<BatchTranscriptionOptions>, object]>([
 	[
 		{ provider: "local", localModel: "small", ...hints },
-		{ route: "whisper", model: "small", ...hints },
+		{ hearer: { route: "whisper", model: "small" }, ...hints },
 	],
-	[{ provider: "local", localProvider: "nvidia" }, { route: "parakeet" }],
+	[{ provider: "local", localProvider: "nvidia" }, { hearer: { route: "parakeet" } }],
 	[
 		{ mode: "byok", cloudProvider: "groq", cloudModel: "m", ...hints },
 		{
-			route: "ownKey",
-			service: { cloudTranscriptionProvider: "groq", cloudTranscriptionModel: "m" },
+			hearer: { route: "ownKey", provider: "groq", model: "m" },
 			language: "en",
 		},
 	],
 	[
 		{ mode: "byok", cloudProvider: "openrouter", ...hints },
-		{ route: "ownKey", ...hints },
+		{ hearer: { route: "ownKey", provider: "openrouter" }, ...hints },
 	],
 ])("a piece of a recording for %j goes to %j", async (options, choice) => {
 	expect(await ask(options, heard)).toEqual(heard);

@@ -1,29 +1,28 @@
-import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
 import type { BatchTranscriptionOptions } from "#types/meetings.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { normalizeProviderSttResult, type SttNormalizedResult } from "#utils/speech/normalizeSttResult.ts";
-import { speechChoice } from "#utils/speech/speechChoice.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
 import type { ChunkResult } from "#utils/transcript/batchSegmentMerge.ts";
-import { captureSettings } from "#utils/transcript/captureSettings.ts";
+import { captureChoice } from "#utils/transcript/captureChoice.ts";
 import { collapseRepeatedSegments } from "#utils/transcript/transcriptRepetition.ts";
-import type { Recognise, SpeechChoice, SpeechWork } from "./recognise.ts";
+import type { Recognise, SpeechAnswer, SpeechWork } from "./recognise.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
 
 export interface ChunkNeeds {
 	recognise: Recognise;
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 }
-export type ChunkAnswer = SttNormalizedResult & Pick<ChunkResult, "segments">;
+export type ChunkAnswer = SttNormalizedResult &
+	Pick<ChunkResult, "segments"> &
+	Pick<SpeechAnswer, "incomplete">;
 export type ChunkWork = Pick<SpeechWork, "context" | "signal" | "onOffline">;
 
-/** As a retry of the whole recording would choose, with the words that it may have to spell. */
-export function chunkChoice(
-	settings: Partial<TranscriptionSettingsSnapshot>,
-	initialPrompt: string | undefined,
-): SpeechChoice {
-	const takesPrompt = settings.useLocalWhisper || settings.cloudTranscriptionProvider === "openrouter";
-	return { ...speechChoice(settings), ...(takesPrompt && { initialPrompt }) };
-}
+/** The words to be spelled right are for those who take them with pieces. */
+export const chunkChoice = ({ hearer, language, initialPrompt }: SpeechChoice): SpeechChoice => ({
+	hearer,
+	language,
+	...(["local", "openrouter"].includes(hearer.provider) && { initialPrompt }),
+});
 
 /** Recognises one piece of a long recording. Never fails: a piece that can't be recognised is an answer, too. */
 export async function transcribeBatchChunk(
@@ -34,8 +33,7 @@ export async function transcribeBatchChunk(
 ): Promise<ChunkAnswer> {
 	if (options.provider !== "local" && !options.mode)
 		return { success: false, message: "Unsupported batch transcription options" };
-	const choice = chunkChoice(captureSettings(options), options.initialPrompt);
-	return recogniseChunk(wav, choice, work, { recognise, speechSettings });
+	return recogniseChunk(wav, chunkChoice(captureChoice(options)), work, { recognise, speechSettings });
 }
 
 /** The same for whoever knows the engine already. */
@@ -50,9 +48,11 @@ export async function recogniseChunk(
 		message: errorMessage(error) || "Transcription failed",
 		code: errorCode(error),
 		segments: undefined,
+		incomplete: undefined,
 	}));
-	const result = normalizeProviderSttResult(raw, speechSettings.getSttNormalizeOptions());
-	const { segments } = raw;
+	const normalized = normalizeProviderSttResult(raw, speechSettings.getSttNormalizeOptions());
+	const { segments, incomplete } = raw;
+	const result = { ...normalized, ...(incomplete && { incomplete }) };
 	if (!result.success || !segments?.length) return result;
 	const isCollapsed = result.repetitionCollapsed !== undefined; // text and lines say the same
 	return { ...result, segments: isCollapsed ? collapseRepeatedSegments(segments).segments : segments };

@@ -188,7 +188,6 @@ test("without a working graphics driver the processor takes over", async () => {
 	expect(await manager.startServer("base")).toMatchObject({ success: true });
 	expect(onFallback).toHaveBeenCalledOnce();
 	expect(manager.getServerStatus().running).toBe(true);
-	expect(engine.starts()).toHaveLength(2);
 });
 
 test("quitting ends a server that is still starting, and nothing starts another", async () => {

@@ -2,7 +2,6 @@ import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import type { DownloadRegistry, DownloadWork } from "#helpers/catalogue/downloadRegistry.ts";
@@ -26,10 +25,11 @@ import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { isWhisperServerGoneError } from "#utils/speech/localSpeechFailures.ts";
-import { joinWhisperResults, parseWhisperResult } from "#utils/speech/parseWhisperResult.ts";
+import { parseWhisperResult } from "#utils/speech/parseWhisperResult.ts";
 import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
 import type { WhisperVadOptions } from "#utils/speech/whisperVad.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
+import { hearPieces } from "./hearPieces.ts";
 import {
 	deleteModelFile,
 	deleteModelFiles,
@@ -127,25 +127,16 @@ export class WhisperManager {
 		// Before its turn: a slow conversion keeps nobody else waiting.
 		const wav = await this.needs.ffmpeg.toSpeechWav(toAudioBytes(audio), signal);
 		const pieces = splitLongSpeech(wav, LONG_SECONDS, PIECE_SECONDS);
-		const results: Parameters<typeof joinWhisperResults>[0] = [];
-		let loss: { index: number; error: unknown } | undefined;
-		for (const [index, { start, wav: piece }] of pieces.entries()) {
-			const hear = () => this._transcribePiece(piece, model, options);
-			try {
-				results.push({ start, result: parseWhisperResult(await this.serverManager.runExclusive(hear)) });
-			} catch (error) {
-				const isOver = signal?.aborted || this.serverManager.isDisposed;
-				if (isOver || pieces.length === 1) throw error;
-				this.log.warn("A piece of a recording is lost", { index, error: errorMessage(error) }, scope);
-				// One piece costs its own words only. After a second one in a row the next would fail as well.
-				if (loss?.index === index - 1) break;
-				loss = { index, error };
-				results.push({ start, result: null });
-			}
-			if (pieces.length > 1) onProgress?.(index + 1, pieces.length);
-		}
-		if (loss && !results.some(({ result }) => result?.success)) throw loss.error; // who knows what was said there
-		return joinWhisperResults(results, i18nMain.t("transcript.gap.notTranscribed"));
+		return hearPieces(pieces, {
+			hear: async (piece) =>
+				parseWhisperResult(
+					await this.serverManager.runExclusive(() => this._transcribePiece(piece, model, options)),
+				),
+			isOver: () => signal?.aborted === true || this.serverManager.isDisposed,
+			onProgress,
+			log: this.log,
+			scope,
+		});
 	}
 
 	/** One exclusive step: a server with these settings, the request, and one more try if the server went away. */

@@ -60,8 +60,8 @@ test("found by title or any message, with wildcards taken as they are", () => {
 	expect(store.searchAgentConversations("chat")).toHaveLength(3);
 	expect(store.searchAgentConversations("yes chat SURE")).toMatchObject([{ id: 1 }]);
 	expect(store.searchAgentConversations("yes 1000")).toEqual([]);
-	store.createAgentConversation("Когда встреча?");
-	expect(store.searchAgentConversations("когда")).toHaveLength(1);
+	store.createAgentConversation("Когда отчёт для Café Weiß, 𠮷田, مُهِمّ?");
+	expect(store.searchAgentConversations("когда отчет cafe WEISS 𠮷田 مهم")).toHaveLength(1);
 });
 
 test("a brew reads how the latest three chats of its note began", () => {

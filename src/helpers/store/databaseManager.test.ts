@@ -33,6 +33,15 @@ test("preferences that windows sent are there at the next start", () => {
 	expect([again.getSttQualitySettings(), again.getAppMeta("fetched_at")]).toEqual([null, "1700000000000"]);
 });
 
+test("what a window has told holds also while nothing can be stored", () => {
+	const { store, query } = openTestStore();
+	store.setKeptSettings(KEPT_SETTINGS);
+	query("PRAGMA query_only = 1");
+	const told = { ...KEPT_SETTINGS, cloudTranscriptionProvider: "groq" };
+	store.setKeptSettings(told);
+	expect(store.getKeptSettings()).toEqual(told);
+});
+
 test("nothing is called stored while another file or none is in the store's place", () => {
 	const file = temporaryStoreFile();
 	const { store } = openTestStore({ file });

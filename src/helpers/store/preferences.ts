@@ -88,6 +88,8 @@ export const preferencesStore = (ctx: StoreContext, mirrored: MirroredPreference
 	const vad = recordUnder<WhisperVadSettings>("whisper_vad_settings");
 	const quality = recordUnder<SttQualitySettings>("stt_quality_settings");
 	const kept = recordUnder<KeptSettings>("kept_settings", "settings");
+	/** Holds also when it can't be stored: with a full disk, sound would go on to a service that the user has left. */
+	let told: KeptSettings | undefined;
 
 	return {
 		getAppMeta,
@@ -136,7 +138,10 @@ export const preferencesStore = (ctx: StoreContext, mirrored: MirroredPreference
 		setWhisperVadSettings: vad.write,
 		getSttQualitySettings: quality.read,
 		setSttQualitySettings: quality.write,
-		getKeptSettings: (): KeptSettings => readKeptSettings(kept.read()),
-		setKeptSettings: kept.write,
+		getKeptSettings: (): KeptSettings => readKeptSettings(told ?? kept.read()),
+		setKeptSettings: (settings: KeptSettings): void => {
+			told = settings;
+			kept.write(settings);
+		},
 	};
 };

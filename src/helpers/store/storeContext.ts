@@ -58,7 +58,9 @@ export function storeContext(
 			try {
 				return run(...args);
 			} catch (error) {
-				log.error(failure, { ...about?.(args[0], args[1]), error: errorMessage(error) }, scope);
+				// Closed on purpose, since the application ends or forgets its user: whoever comes late isn't a fault.
+				const level = owner.db?.open === false ? "debug" : "error";
+				log[level](failure, { ...about?.(args[0], args[1]), error: errorMessage(error) }, scope);
 				if (isDamage(error)) onDamage();
 				return fallback(errorMessage(error), error);
 			}

@@ -7,10 +7,12 @@ import { startSpeechServer } from "#testing/speechServer.ts";
 import { speechServices } from "#testing/speechServices.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
+import { byService, onThisComputer } from "#utils/speech/whoHears.ts";
 import { parseTranscriptSegments, serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { Retranscription } from "./retranscription.ts";
 
-const local = { useLocalWhisper: true, whisperModel: "small", preferredLanguage: "pt-BR" };
+const local: SpeechChoice = { hearer: onThisComputer("whisper", "small"), language: "pt" };
 
 let store: ReturnType<typeof openTestStore>["store"];
 let retranscription: Retranscription;
@@ -70,6 +72,19 @@ test("a failed recording is tried again with the engine of now", async () => {
 	expect(whisper.mock.calls[0]?.[1]).toMatchObject({ model: "small", language: "pt", vadEnabled: true });
 	expect(recordingChanged).toHaveBeenCalledWith(expect.objectContaining({ id }));
 	expect(noteChanges.changed).not.toHaveBeenCalled();
+});
+
+test("words that were heard before their dictation failed aren't heard again", async () => {
+	const { id } = store.createPendingTranscription();
+	store.finalizeTranscription(id, {
+		status: "failed",
+		rawText: "what time is it",
+		errorMessage: "No answer",
+	});
+	expect(await retranscription.retry(id, local)).toMatchObject({
+		transcription: { text: "what time is it", status: "completed" },
+	});
+	expect(whisper).not.toHaveBeenCalled();
 });
 
 test("the words in the note change along with the recording", async () => {
@@ -192,7 +207,7 @@ test("words that the first transcription owed the note come with the second", as
 	const recorded = failedRecording(noteId);
 	const job = retranscription.queue._beginCaptureTranscriptionJob(
 		{ transcriptionId: recorded, noteId },
-		{ provider: "local" },
+		local,
 	);
 	retranscription.queue._endCaptureTranscriptionJob(job, false);
 	await retranscription.retry(recorded, local);
@@ -222,14 +237,14 @@ test("a service of one's own hears the recording, and the row says so", async ()
 	let text = "from afar";
 	const server = await startSpeechServer(() => ({ body: { text } }));
 	const id = failedRecording();
-	const custom = { cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: `${server.url}/v1` };
-	expect(await retranscription.retry(id, { ...custom, preferredLanguage: "de-AT" })).toMatchObject({
+	const hearer = byService("custom", undefined, `${server.url}/v1`);
+	expect(await retranscription.retry(id, { hearer, language: "de" })).toMatchObject({
 		transcription: { text: "from afar", provider: "custom", model: "whisper-1", status: "completed" },
 	});
 	expect(server.heard.map(({ path }) => path)).toEqual(["/v1/audio/transcriptions"]);
 	expect(server.heard[0]?.fields).toContainEqual(["language", "de"]);
 	text = "";
-	expect(await retranscription.retry(id, custom)).toMatchObject({
+	expect(await retranscription.retry(id, { hearer })).toMatchObject({
 		error: "No speech detected",
 		notice: "explained",
 	});
@@ -270,16 +285,16 @@ test.each([
 	["silence", local, { success: false, message: "No audio detected" }, "No speech detected"],
 	[
 		"Parakeet",
-		{ ...local, localTranscriptionProvider: "nvidia" as const },
+		{ hearer: onThisComputer("nvidia") },
 		{},
 		"Speech is ready now", // when somebody looked why it had failed
 	],
-	["a provider without a key", {}, {}, "openai API key not configured"],
-])("the recording stays as it was: %s", async (_case, settings, answer, error) => {
+	["a provider without a key", { hearer: byService() }, {}, "openai API key not configured"],
+])("the recording stays as it was: %s", async (_case, choice, answer, error) => {
 	const id = failedRecording();
 	const before = store.getTranscriptionById(id);
 	whisper.mockResolvedValue({ success: true, ...answer });
-	expect(await retranscription.retry(id, settings)).toMatchObject({
+	expect(await retranscription.retry(id, choice)).toMatchObject({
 		success: false,
 		error: expect.stringContaining(error) as string,
 	});

@@ -4,6 +4,7 @@ import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
 import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import { startupHearer } from "#helpers/speech/startupHearer.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
@@ -11,7 +12,8 @@ import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobKin
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
-import { speechChoice } from "#utils/speech/speechChoice.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
+import { onThisComputer } from "#utils/speech/whoHears.ts";
 import { addLateWords } from "#utils/transcript/noteTranscript.ts";
 import {
 	hasTranscript,
@@ -26,7 +28,6 @@ import {
 	INCOMPLETE_NOTICE,
 	type JobQueueNeeds,
 	type JobResult,
-	type JobSettings,
 	type TranscriptionJobOutcome,
 	TranscriptionJobQueue,
 } from "./transcriptionJobQueue.ts";
@@ -72,7 +73,7 @@ interface Heard extends Pick<SpeechAnswer, "provider" | "model" | "incomplete"> 
 }
 type TranscribeSides = (
 	job: TranscriptionJob,
-	settings: JobSettings,
+	choice: SpeechChoice,
 	signal: AbortSignal,
 ) => Promise<JobResult>;
 type Refusal = { success: false; error: string };
@@ -93,8 +94,8 @@ export class Retranscription {
 	}
 
 	/** Answers at the end of the work. */
-	async retry(transcriptionId: number, settings?: JobSettings) {
-		const queued = this.enqueue(transcriptionId, settings, "retry");
+	async retry(transcriptionId: number, choice: SpeechChoice) {
+		const queued = this.enqueue(transcriptionId, choice, "retry");
 		if (!queued.success) return queued;
 		const { jobId } = queued;
 		const { success, transcription, note, notice, error, code } = await this.queue.waitForJob(jobId);
@@ -106,17 +107,17 @@ export class Retranscription {
 	/** One job for each recording: who asks meanwhile joins it. Nothing waits in here, so two requests can't both start one. */
 	enqueue(
 		transcriptionId: number,
-		settings: JobSettings = {},
+		choice: SpeechChoice,
 		kind: TranscriptionJobKind = "retranscribe",
 	): QueuedJob | Refusal {
 		const { databaseManager, audioStorageManager } = this.needs;
 		const hasSound = audioStorageManager.getAudioPath(transcriptionId) || this.findSides(transcriptionId);
 		if (!hasSound) return { success: false, error: NO_AUDIO };
 		let job = this._activeJob(transcriptionId);
-		if (job?.status === "queued") job = this.queue.change(job.id, settings) ?? job;
+		if (job?.status === "queued") job = this.queue.change(job.id, choice) ?? job;
 		if (!job) {
 			const noteId = databaseManager.getTranscriptionById(transcriptionId)?.note_id ?? null;
-			const inserted = this.queue.enqueue({ transcriptionId, noteId, kind, settings });
+			const inserted = this.queue.enqueue({ transcriptionId, noteId, kind, choice });
 			job = databaseManager.getTranscriptionJobById(inserted.id) ?? inserted;
 		}
 		return { success: true, jobId: job.id, job, queued: job.status === "queued" };
@@ -133,7 +134,7 @@ export class Retranscription {
 
 	private async _executeRetranscribeJob(
 		job: TranscriptionJob,
-		stored: JobSettings | null,
+		stored: SpeechChoice | null,
 		signal: AbortSignal,
 	): Promise<JobResult> {
 		const id = job.transcription_id;
@@ -142,20 +143,22 @@ export class Retranscription {
 		const isCancelled = () => signal.aborted || !this._find(id);
 		if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
 		// A recording made for this computer never leaves it; for which service another was made, nobody knows any more.
-		const settings = stored ?? (job.engine === "local" ? localEngine(process.env) : null);
-		if (!settings) return { success: false, error: "Interrupted" };
+		const here = job.engine === "local" ? (startupHearer(process.env) ?? onThisComputer()) : null;
+		const choice = stored ?? (here && { hearer: here });
+		if (!choice) return { success: false, error: "Interrupted" };
 		try {
 			const transcribeSides = this.findSides(id);
-			if (transcribeSides) return await transcribeSides(job, settings, signal);
+			if (transcribeSides) return await transcribeSides(job, choice, signal);
 			const audio = this.needs.audioStorageManager.getAudioBuffer(id);
 			if (!audio) return { success: false, error: NO_AUDIO };
-			const choice = speechChoice(settings);
-			const answer = await this.needs.recognise(audio, choice, {
-				context: "noteRecording",
-				signal,
-				onOffline: this.queue.whenOffline(job),
-				onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
-			});
+			const answer =
+				this._knownWords(job) ??
+				(await this.needs.recognise(audio, choice, {
+					context: "noteRecording",
+					signal,
+					onOffline: this.queue.whenOffline(job),
+					onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
+				}));
 			if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
 			const normalized = normalizeProviderSttResult(
 				answer,
@@ -167,7 +170,7 @@ export class Retranscription {
 			if ((answer.incomplete || isCutShort) && !hasMoreWords(normalized.text, known)) {
 				return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
 			}
-			return this._store(id, job, { model: choice.model, ...answer, ...normalized });
+			return this._store(id, job, { model: choice.hearer.model || undefined, ...answer, ...normalized });
 		} catch (error) {
 			const [message, code] = [errorMessage(error), errorCode(error)];
 			const about = { transcriptionId: id, jobId: job.id, error: message, code };
@@ -179,6 +182,12 @@ export class Retranscription {
 			const notice = error instanceof SpeechFailure ? EXPLAINED_NOTICE : undefined;
 			return { success: false, error: message, code, notice };
 		}
+	}
+
+	/** Only what a model should have made of them failed, or was stopped. */
+	private _knownWords({ kind, transcription_id: id }: TranscriptionJob): SpeechAnswer | null {
+		const { status, raw_text: text } = (id && this._find(id)) || {};
+		return kind === "retry" && status === "failed" && text ? { success: true, text } : null;
 	}
 
 	private _find(id: number): TranscriptionItem | null {
@@ -275,10 +284,3 @@ const isUploaded = (
 ): boolean =>
 	note_type === "upload" &&
 	(text.trim() ? content.includes(text.trim()) : status === "failed" && !content.trim() && !transcript);
-
-const localEngine = (env: NodeJS.ProcessEnv): JobSettings => ({
-	useLocalWhisper: true,
-	localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER === "nvidia" ? "nvidia" : "whisper",
-	whisperModel: env.LOCAL_WHISPER_MODEL,
-	parakeetModel: env.PARAKEET_MODEL,
-});

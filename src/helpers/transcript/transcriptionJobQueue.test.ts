@@ -1,12 +1,14 @@
 import { beforeEach, expect, test } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
 import type { TranscriptionJob } from "#types/store.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
+import { byService, onThisComputer } from "#utils/speech/whoHears.ts";
 import { type JobResult, TranscriptionJobQueue } from "./transcriptionJobQueue.ts";
 
 let opened: ReturnType<typeof openTestStore>;
 let queue: TranscriptionJobQueue;
 /** Jobs that are being worked on; the test ends them. */
-let work: Map<number, { end: (result: JobResult) => void; settings: unknown; signal: AbortSignal }>;
+let work: Map<number, { end: (result: JobResult) => void; choice: SpeechChoice | null; signal: AbortSignal }>;
 /** What windows hear: id and status. */
 let heard: string[];
 
@@ -17,13 +19,13 @@ const createQueue = () =>
 			const { id, status } = job as TranscriptionJob;
 			heard.push(`${id} ${status}`);
 		},
-		executeJob: ({ id }, settings, signal) =>
+		executeJob: ({ id }, choice, signal) =>
 			new Promise((resolve) => {
 				const end = (result: JobResult) => {
 					work.delete(id);
 					resolve(result);
 				};
-				work.set(id, { end, settings, signal });
+				work.set(id, { end, choice, signal });
 			}),
 		log: { info: () => {}, error: () => {} },
 	});
@@ -34,11 +36,12 @@ beforeEach(() => {
 	queue = createQueue();
 });
 
-const local = { settings: { useLocalWhisper: true } };
+const local = { choice: { hearer: onThisComputer() } };
+const away = { choice: { hearer: byService() } };
 const end = (id: number, result: JobResult = { success: true }) => work.get(id)?.end(result);
 
 test("one local and two cloud jobs run at once, the oldest of each kind first", async () => {
-	for (const options of [{}, {}, {}, local, local]) queue.enqueue(options);
+	for (const options of [away, away, away, local, local]) queue.enqueue(options);
 	expect(new Set(work.keys())).toEqual(new Set([1, 2, 4]));
 	const done = queue.waitForJob(4);
 	end(4);
@@ -107,11 +110,11 @@ test("what a crash left is taken up by the next run", () => {
 });
 
 test("what earlier runs left waits for a network without a slot, and goes on with one; new work doesn't wait", async () => {
-	for (const options of [{}, {}, {}]) queue.enqueue(options);
+	for (const options of [away, away, away]) queue.enqueue(options);
 	work.clear();
 	queue = createQueue();
 	queue.start();
-	const asked = queue.enqueue({});
+	const asked = queue.enqueue(away);
 	expect([...work.keys()]).toEqual([1, 2]);
 	const whenOffline = (id: number) => queue.whenOffline(opened.store.getTranscriptionJobById(id)!);
 	const back: number[] = [];
@@ -141,7 +144,7 @@ test("work that ends with the application is no failure: the next run goes on", 
 
 test("a recording that transcribes itself shows in the list and answers who waits for it", async () => {
 	const { id: transcriptionId } = opened.store.createPendingTranscription();
-	const begin = () => queue._beginCaptureTranscriptionJob({ transcriptionId }, { provider: "local" }) ?? 0;
+	const begin = () => queue._beginCaptureTranscriptionJob({ transcriptionId }, local.choice) ?? 0;
 	const id = begin();
 	queue.enqueue(local); // its slot is free
 	expect([...work.keys()]).toEqual([id + 1]);
@@ -157,13 +160,13 @@ test("a recording that transcribes itself shows in the list and answers who wait
 	await other;
 	queue = createQueue();
 	queue.start();
-	expect(work.get(cutShort)?.settings).toMatchObject({ useLocalWhisper: true });
-	expect(queue._beginCaptureTranscriptionJob({}, { provider: "cloud" })).toBeNull();
+	expect(work.get(cutShort)?.choice).toMatchObject(local.choice);
+	expect(queue._beginCaptureTranscriptionJob({}, away.choice)).toBeNull();
 });
 
 test("a full disk leaves nobody waiting, and no recording blocked", async () => {
 	const { id: transcriptionId } = opened.store.createPendingTranscription();
-	const captured = queue._beginCaptureTranscriptionJob({ transcriptionId }, { provider: "local" }) ?? 0;
+	const captured = queue._beginCaptureTranscriptionJob({ transcriptionId }, local.choice) ?? 0;
 	const { id } = queue.enqueue(local);
 	const outcomes = [queue.waitForJob(captured), queue.waitForJob(id)];
 	opened.query(

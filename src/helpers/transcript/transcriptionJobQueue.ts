@@ -3,14 +3,12 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { SpeechWork } from "#helpers/speech/recognise.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { JobFilter, NewJob } from "#helpers/store/recordings/jobs.ts";
-import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
-import type { BatchTranscriptionOptions } from "#types/meetings.ts";
 import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobEngine } from "#types/store.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { readChoice, type SpeechChoice, writeChoice } from "#utils/speech/speechChoice.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
-import { captureSettings } from "#utils/transcript/captureSettings.ts";
 
 /** Jobs that run at once. */
 const SLOTS: Record<TranscriptionJobEngine, number> = { local: 1, cloud: 2 };
@@ -22,7 +20,6 @@ export const INCOMPLETE_NOTICE = "transcription_incomplete";
 export const EXPLAINED_NOTICE = "explained";
 const scope = "transcription-jobs";
 
-export type JobSettings = Partial<TranscriptionSettingsSnapshot>;
 export interface JobResult {
 	success: boolean;
 	transcription?: TranscriptionItem;
@@ -35,12 +32,13 @@ export interface TranscriptionJobOutcome extends JobResult {
 	/** As it was stored in the end. */
 	job?: TranscriptionJob;
 }
-/** Without settings: nobody has said, or nobody can read, which engine it is for. */
+/** Without a choice: nobody has said, or nobody can read, which engine it is for. */
 type JobExecutor = (
 	job: TranscriptionJob,
-	settings: JobSettings | null,
+	choice: SpeechChoice | null,
 	signal: AbortSignal,
 ) => Promise<JobResult>;
+type QueuedWork = Pick<NewJob, "transcriptionId" | "noteId" | "kind"> & { choice: SpeechChoice };
 export interface JobQueueNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
@@ -60,8 +58,10 @@ export interface JobQueueNeeds {
 	log?: Pick<Log, "info" | "error">;
 }
 
-const resolveJobEngine = (settings: JobSettings | null | undefined): TranscriptionJobEngine =>
-	settings?.useLocalWhisper ? "local" : "cloud";
+const resolveJobEngine = ({ hearer }: SpeechChoice): TranscriptionJobEngine =>
+	hearer.provider === "local" ? "local" : "cloud";
+/** As rows have it. */
+const rowOf = (choice: SpeechChoice) => ({ settings: writeChoice(choice), engine: resolveJobEngine(choice) });
 
 /** Work on stored recordings, oldest first for each kind of engine. It outlives a restart, and every window sees it. */
 export class TranscriptionJobQueue {
@@ -121,20 +121,17 @@ export class TranscriptionJobQueue {
 	}
 
 	/** The job may run already when this returns: who reports its state reads the row again. */
-	enqueue({ settings = null, engine, ...job }: NewJob & { settings?: JobSettings | null }): TranscriptionJob {
-		const row = this.needs.databaseManager.createTranscriptionJob({
-			...job,
-			settings,
-			engine: engine ?? resolveJobEngine(settings),
-		});
+	enqueue({ choice, ...job }: QueuedWork): TranscriptionJob {
+		const row = this.needs.databaseManager.createTranscriptionJob({ ...job, ...rowOf(choice) });
 		this._emit(row);
 		this.drain();
 		return row;
 	}
 
 	/** Somebody asks again before its turn has come: their engine counts. */
-	change(jobId: number, settings: JobSettings): TranscriptionJob | null {
-		const changes = { settings_json: JSON.stringify(settings), engine: resolveJobEngine(settings) };
+	change(jobId: number, choice: SpeechChoice): TranscriptionJob | null {
+		const { settings, engine } = rowOf(choice);
+		const changes = { settings_json: JSON.stringify(settings), engine };
 		const row = this.needs.databaseManager.updateTranscriptionJob(jobId, changes);
 		this._emit(row);
 		this.drain();
@@ -209,7 +206,7 @@ export class TranscriptionJobQueue {
 	private async _runJob(job: TranscriptionJob, signal: AbortSignal): Promise<void> {
 		let result: JobResult;
 		try {
-			result = await this.needs.executeJob(job, parseSettings(job.settings_json), signal);
+			result = await this.needs.executeJob(job, readStored(job.settings_json), signal);
 		} catch (error) {
 			const code = errorCode(error);
 			const message = errorMessage(error) || "Transcription job failed";
@@ -249,20 +246,14 @@ export class TranscriptionJobQueue {
 	 */
 	_beginCaptureTranscriptionJob(
 		recording: Pick<NewJob, "transcriptionId" | "noteId">,
-		options: BatchTranscriptionOptions,
+		choice: SpeechChoice,
 	): number | null {
 		if (!recording.transcriptionId) return null;
 		const failure = "Failed to open capture transcription job";
 		const opened = attempt(this.log, { failure, scope }, () => {
-			const settings = captureSettings(options);
-			const engine = resolveJobEngine(settings);
 			const begun = { kind: "initial", status: "processing", progressTotal: 1 } as const;
-			const row = this.needs.databaseManager.createTranscriptionJob({
-				...recording,
-				settings,
-				engine,
-				...begun,
-			});
+			const about = { ...recording, ...begun, ...rowOf(choice) };
+			const row = this.needs.databaseManager.createTranscriptionJob(about);
 			this.captures.add(row.id);
 			this._emit(row);
 			return row;
@@ -344,10 +335,10 @@ export class TranscriptionJobQueue {
 	}
 }
 
-function parseSettings(stored: string | null): JobSettings | null {
+function readStored(text: string | null): SpeechChoice | null {
 	try {
-		const settings: unknown = JSON.parse(stored ?? "");
-		return settings instanceof Object ? settings : null;
+		const settings: unknown = JSON.parse(text ?? "");
+		return settings instanceof Object ? readChoice(settings) : null;
 	} catch {
 		return null; // captures of earlier versions have none
 	}

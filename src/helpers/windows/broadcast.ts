@@ -1,6 +1,6 @@
 import type { BridgeEvents } from "#bridge/appBridge.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { ShellWindows } from "#types/shell.ts";
+import type { ShellPage, ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { EventValue } from "./sendEvent.ts";
 
@@ -20,6 +20,14 @@ export const createBroadcasting = (windows: Pick<ShellWindows, "broadcast">): Br
 		broadcastNextTurn: (channel, ...value) => void setImmediate(() => broadcastToWindows(channel, ...value)),
 	};
 };
+
+/** Every window but the one that made the change, which shows it already. */
+export const tellOthers = <C extends keyof BridgeEvents>(
+	windows: Pick<ShellWindows, "broadcast">,
+	sender: ShellPage | undefined,
+	channel: C,
+	...value: EventValue<C>
+): void => windows.broadcast(channel, value[0], sender);
 
 /** What else follows a request once it is answered, in the order in which it was asked for. */
 export const afterAnswer = (label: string, run: () => unknown): void => {

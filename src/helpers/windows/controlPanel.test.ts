@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { display, type FakeWindow } from "#testing/fakeShell.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
+import type { ShellPage } from "#types/shell.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -71,30 +72,27 @@ test("a page that never reports the end of its splash gets its window after 15 s
 	expect(panel.isMaximized).toBe(true);
 });
 
-test("what the panel is told before it listens reaches it, also after a crash or a reload", async () => {
+test("what the panel is asked for waits as long as it loads, and half a minute behind a first run", async () => {
 	const { manager, panel } = await openPanel();
-	const news = { noteId: 7, folderId: null };
-	expect(manager.sendToControlPanel("navigate-to-note", news)).toBe(true);
-	expect(panel.page.sent).toEqual([]);
+	const send = vi.spyOn(panel.page as ShellPage, "send");
+	const isStillWanted = () => send.mock.lastCall?.[2]?.();
+	expect(manager.sendToControlPanel("navigate-to-note", { noteId: 7, folderId: null })).toBe(true);
+	vi.advanceTimersByTime(60_000);
+	expect(isStillWanted()).toBe(true);
 	manager.exitSplashWindowMode();
-	expect(panel.page.sent).toEqual([["navigate-to-note", news]]);
+	vi.advanceTimersByTime(29_999);
+	expect(isStillWanted()).toBe(true);
+	vi.advanceTimersByTime(1);
+	expect(isStillWanted()).toBe(false);
+	panel.destroy();
+	expect(manager.sendToControlPanel("show-settings")).toBe(false);
+});
 
+test("a panel that has crashed is loaded again", async () => {
+	const { panel } = await openPanel();
 	panel.page.events.emit("process-gone", { reason: "oom", exitCode: 1 });
-	await manager.openTranscriptionSettings();
 	await vi.advanceTimersByTimeAsync(1000);
 	expect(panel.page.loads).toHaveLength(2);
-	expect(panel.page.sent).toHaveLength(1);
-	manager.exitSplashWindowMode();
-	expect(panel.page.sentOn("show-settings")).toEqual(["transcription"]);
-
-	panel.page.reload();
-	manager.sendToControlPanel("navigate-to-note", news);
-	await vi.advanceTimersByTimeAsync(0);
-	expect(panel.page.sent).toHaveLength(2);
-	manager.exitSplashWindowMode();
-	expect(panel.page.sentOn("navigate-to-note")).toEqual([news, news]);
-	panel.destroy();
-	expect(manager.sendToControlPanel("navigate-to-note", news)).toBe(false);
 });
 
 test.each([
@@ -104,7 +102,6 @@ test.each([
 	const { manager, panel, shell } = await openPanel();
 	manager.hasTrayIcon = () => hasTrayIcon;
 	panel.close();
-	vi.advanceTimersByTime(4000);
 	expect(panel).toMatchObject({ isDestroyed: false, ...state });
 	await manager.createControlPanelWindow();
 	expect(panel).toMatchObject({ isVisible: true, isMinimized: false, isFocused: true });
@@ -112,24 +109,6 @@ test.each([
 	shell.app.quit();
 	panel.close();
 	expect(manager.controlPanelWindow).toBeNull();
-});
-
-test("where windows can't be minimised, a closed panel hides all the same", async () => {
-	const { manager, panel } = await openPanel();
-	manager.hasTrayIcon = () => false;
-	panel.minimize = () => {};
-	panel.close();
-	vi.advanceTimersByTime(4000);
-	expect(panel.isVisible).toBe(false);
-});
-
-test("a closed panel that is fetched back at once stays", async () => {
-	const { manager, panel } = await openPanel();
-	manager.hasTrayIcon = () => false;
-	panel.close();
-	panel.restore(); // by the desktop's taskbar
-	vi.advanceTimersByTime(4000);
-	expect(panel.isVisible).toBe(true);
 });
 
 test("presses of the record hotkey are one toggle, and don't raise an open panel", async () => {
@@ -165,6 +144,7 @@ test.each([
 	["longer than the meeting", "calendar-auto", 2 * hour, false],
 ] as const)("what was to be recorded waits %s (%s)", async (_time, trigger, passedMs, isWanted) => {
 	const { manager } = await openPanel();
+	manager.exitSplashWindowMode();
 	await manager.queueNoteRecordingToggle();
 	await manager.queueMeetingNoteNavigation(planned(trigger));
 	vi.setSystemTime(Date.now() + passedMs);

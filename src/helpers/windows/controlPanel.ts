@@ -8,7 +8,7 @@ import { meetingModeBounds, shrinkInto } from "#utils/windows/placement.ts";
 import { bringIntoReach } from "./keepOnScreen.ts";
 import type { Pages } from "./pages.ts";
 import { pending } from "./pending.ts";
-import { type EventValue, sendEvent } from "./sendEvent.ts";
+import type { EventValue } from "./sendEvent.ts";
 import { CONTROL_PANEL_MINIMUM, CONTROL_PANEL_SIZE, SPLASH_WINDOW_SIZE } from "./windowConfig.ts";
 import type { WindowsContext } from "./windowsContext.ts";
 
@@ -16,10 +16,8 @@ import type { WindowsContext } from "./windowsContext.ts";
 const SHOW_FALLBACK_MS = 10_000;
 const SPLASH_LIMIT_MS = 15_000;
 const CRASH_PAUSE_MS = 1000;
-/** So long the panel may need to begin. Behind a first run or a sign-in nobody remembers what was asked for. */
-const REQUEST_LIMIT_MS = 2 * SPLASH_LIMIT_MS;
-/** A busy desktop takes its time, and brings back a minimised window, but not a hidden one. */
-const MINIMIZE_LIMIT_MS = 3000;
+/** Behind a first run or a sign-in nobody remembers for longer what was asked for. */
+const REQUEST_LIMIT_MS = 30_000;
 const CRASHES = new Set(["crashed", "killed", "oom"]);
 
 interface ControlPanelNeeds {
@@ -30,9 +28,8 @@ interface ControlPanelNeeds {
 export type ControlPanel = ReturnType<typeof controlPanel>;
 
 /** A planned meeting is recorded for as long as it goes on. */
-const isMeetingWanted = (navigation: MeetingNoteNavigation | null, forMs: number): boolean =>
-	forMs < REQUEST_LIMIT_MS ||
-	(navigation?.trigger === "calendar-auto" && Date.parse(navigation.event.end_time) > Date.now());
+const isStillOn = (navigation: MeetingNoteNavigation | null): boolean =>
+	navigation?.trigger === "calendar-auto" && Date.parse(navigation.event.end_time) > Date.now();
 const smallestWithin = (area: Size): Size => shrinkInto(area, CONTROL_PANEL_MINIMUM);
 
 /** The main window: made once, then shown and hidden until the application quits. */
@@ -46,22 +43,21 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	/** It opens by itself, to work unseen: whoever types elsewhere keeps the keyboard and sees what is written. */
 	let isUnasked = false;
 	let splashTimer: NodeJS.Timeout | undefined;
-	let hideTimer: NodeJS.Timeout | undefined;
-	/** The page hears nothing before its splash is over; this waits for it. Null once it listens. */
-	let outbox: (() => void)[] | null = null;
+	/** When the page's splash was over: until then it is only loading, which takes long on a busy computer. */
+	let begunAt = Number.POSITIVE_INFINITY;
+	const isRecent = (askedAt: number) => Date.now() - Math.max(askedAt, begunAt) < REQUEST_LIMIT_MS;
 	let preMeeting: { bounds: Rect; isMaximized: boolean } | null = null;
-	const noteNavigation = pending<MeetingNoteNavigation | null>(null, isMeetingWanted);
-	const recordingToggle = pending(false, (_isPressed, forMs) => forMs < REQUEST_LIMIT_MS);
+	const noteNavigation = pending<MeetingNoteNavigation | null>(
+		null,
+		(navigation, askedAt) => isRecent(askedAt) || isStillOn(navigation),
+	);
+	const recordingToggle = pending(false, (_isPressed, askedAt) => isRecent(askedAt));
 
-	const expectSplash = () => {
-		outbox ??= [];
-		clearTimeout(splashTimer);
-		splashTimer = setTimeout(exitSplashWindowMode, SPLASH_LIMIT_MS);
-	};
 	const loadControlPanel = async () => {
 		const window = manager.controlPanelWindow;
 		if (!window) return;
-		expectSplash();
+		clearTimeout(splashTimer);
+		splashTimer = setTimeout(growToPanel, SPLASH_LIMIT_MS);
 		await pages.loadWindowContent(window, true);
 	};
 
@@ -77,24 +73,24 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		const wizard = manager.modelWizardWindow;
 		(wizard?.isVisible ? wizard : window).focus();
 	};
-	/** The page's splash is over, or has taken too long. */
+	/** The page's splash is over. */
 	const exitSplashWindowMode = () => {
+		begunAt = Date.now();
+		growToPanel();
+	};
+	const growToPanel = () => {
 		clearTimeout(splashTimer);
 		const window = manager.controlPanelWindow;
-		const waiting = outbox ?? [];
-		outbox = null;
-		if (window && splashWindowMode) {
-			splashWindowMode = false;
-			if (isUnasked) window.hide();
-			setWorkspaceButtons(window, true);
-			window.setMinimumSize(smallestSize(window.bounds));
-			window.setBounds(shrinkInto(shell.screen.matching(window.bounds).workArea, CONTROL_PANEL_SIZE));
-			window.center(); // there it stands when it is no longer maximised
-			window.maximize();
-			// Else the user has closed it meanwhile, or types in another program.
-			if (window.isVisible && !window.isMinimized && shell.windows.focused()) comeForward(window);
-		}
-		for (const send of waiting) send();
+		if (!window || !splashWindowMode) return;
+		splashWindowMode = false;
+		if (isUnasked) window.hide();
+		setWorkspaceButtons(window, true);
+		window.setBounds(shrinkInto(shell.screen.matching(window.bounds).workArea, CONTROL_PANEL_SIZE));
+		window.setMinimumSize(smallestSize(window.bounds)); // first it would give the window a size of its own
+		window.center(); // there it stands when it is no longer maximised
+		window.maximize();
+		// Else the user has closed it meanwhile, or types in another program.
+		if (window.isVisible && !window.isMinimized && shell.windows.focused()) comeForward(window);
 	};
 	/** Scaled, a small display has less room than the window would like to have. */
 	const smallestSize = (bounds: Rect) => smallestWithin(shell.screen.matching(bounds).workArea);
@@ -109,13 +105,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const hideControlPanelToTray = () => {
 		const window = manager.controlPanelWindow;
 		if (isMac || manager.hasTrayIcon()) window?.hide();
-		else {
-			// Some window managers know no minimised windows. The overlay's menu brings it back.
-			hideTimer = setTimeout(() => {
-				if (window?.isMinimized === false) window.hide();
-			}, MINIMIZE_LIMIT_MS);
-			window?.minimize();
-		}
+		else window?.minimize();
 		if (isMac) shell.app.hideDock();
 	};
 
@@ -145,13 +135,11 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			event.preventDefault();
 			hideControlPanelToTray();
 		});
-		window.on("minimize", () => clearTimeout(hideTimer)); // whoever fetches it back in the next moment keeps it
 		window.on("closed", () => {
-			for (const timer of [fallback, crashTimer, splashTimer, hideTimer]) clearTimeout(timer);
+			for (const timer of [fallback, crashTimer, splashTimer]) clearTimeout(timer);
 			splashWindowMode = false;
 			isEmpty = false;
 			isUnasked = false;
-			outbox = null;
 		});
 		window.on("show", () => {
 			if (!page.isCrashed) return;
@@ -159,7 +147,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			reload();
 		});
 		page.on("loaded", () => {
-			if (!outbox) expectSplash(); // it has loaded itself again, as after a reset
+			begunAt = Number.POSITIVE_INFINITY;
 			window.setTitle(i18nMain.t("window.controlPanelTitle"));
 			needs.flushPendingSupabaseCallback(window);
 		});
@@ -174,7 +162,6 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		page.on("process-gone", (details) => {
 			if (!CRASHES.has(details.reason)) return;
 			log.error("Control panel renderer process gone", details, "window");
-			expectSplash();
 			crashTimer = setTimeout(reload, CRASH_PAUSE_MS);
 		});
 	};
@@ -182,7 +169,6 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const createControlPanelWindow = async () => {
 		const open = manager.controlPanelWindow;
 		isUnasked = false;
-		clearTimeout(hideTimer);
 		if (open) {
 			if (isEmpty) return; // it appears by itself
 			if (open.isMinimized) open.restore();
@@ -208,9 +194,8 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const sendToControlPanel = <C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): boolean => {
 		const page = manager.controlPanelWindow?.page;
 		if (!page) return false;
-		if (outbox) outbox.push(() => sendEvent(page, channel, ...value));
-		else if (page.isLoadingMainFrame) page.once("loaded", () => sendToControlPanel(channel, ...value));
-		else sendEvent(page, channel, ...value);
+		const askedAt = Date.now();
+		page.send(channel, value[0], () => isRecent(askedAt));
 		return true;
 	};
 
@@ -235,7 +220,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		snapControlPanelToMeetingMode(): void {
 			const window = manager.controlPanelWindow;
 			if (!window) return;
-			exitSplashWindowMode(); // else its end would maximise the window again
+			growToPanel(); // else the splash's end would maximise the window again
 			preMeeting ??= { bounds: window.bounds, isMaximized: window.isMaximized };
 			const bounds = meetingModeBounds(shell.screen.primary().workArea);
 			window.unmaximize();

@@ -1,5 +1,5 @@
 /** Waits here until the window that it is meant for takes it, once. A newer one replaces it. */
-export function pending<T>(nothing: T, isStillWanted: (waiting: T, forMs: number) => boolean = () => true) {
+export function pending<T>(nothing: T, isStillWanted: (waiting: T, since: number) => boolean = () => true) {
 	let waiting = nothing;
 	let since = 0;
 	return {
@@ -10,7 +10,7 @@ export function pending<T>(nothing: T, isStillWanted: (waiting: T, forMs: number
 		take: (): T => {
 			const taken = waiting;
 			waiting = nothing;
-			return isStillWanted(taken, Date.now() - since) ? taken : nothing;
+			return isStillWanted(taken, since) ? taken : nothing;
 		},
 	};
 }

@@ -1,8 +1,9 @@
 import { useEffect } from "react";
 import { create } from "zustand";
-import { assignCloudSpeech } from "#renderer/catalogue/assignSpeech.ts";
+import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { STEP_KEY } from "#renderer/start/onboardingState.ts";
 import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
+import { BY_ACCOUNT } from "#utils/speech/whoHears.ts";
 import { useAuth } from "./useAuth.ts";
 
 const WANTED = "pendingCloudMigration";
@@ -25,7 +26,7 @@ export function useCloudMigration(): void {
 	useEffect(() => {
 		if (!isLoaded || !isSignedIn || !isRouteAvailable("talvenmarkCloud")) return;
 		if (localStorage.getItem(WANTED) !== "true" || localStorage.getItem(NOTICE_SEEN) === "true") return;
-		assignCloudSpeech();
+		assignSpeech(BY_ACCOUNT);
 		localStorage.removeItem(WANTED);
 		useCloudNotice.setState({ isShown: true });
 	}, [isLoaded, isSignedIn]);

@@ -1,4 +1,5 @@
 import { bridge } from "#renderer/app/bridge.ts";
+import { LEFT_SERVERS } from "#renderer/catalogue/ownServerKey.ts";
 import { STORED_KEYS, type StoredKey, storedRow } from "#renderer/settings/settingsState.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import type { SettingTexts } from "#utils/account/mergeSettings.ts";
@@ -6,6 +7,8 @@ import { settle } from "#utils/lib/settle.ts";
 
 /** Beside the settings: whose they are, and what that account and this computer last agreed on. */
 const AGREED = "settingsBackup.agreed";
+/** What the account holds for other computers. */
+const ELSEWHERE = "settingsBackup.elsewhere";
 /** The settings of somebody who has left. They come back with their owner. */
 const LEFT = "settingsBackup.left.";
 export const isLeftBehind = (key: string): boolean => key.startsWith(LEFT);
@@ -27,14 +30,18 @@ export function readAgreed(owner: string): SettingTexts {
 	const agreement = readAgreement();
 	return agreement?.owner === owner ? agreement.texts : {};
 }
+export const readElsewhere = () => read<Record<string, unknown>>(ELSEWHERE) ?? {};
+export const keepElsewhere = (settings: Record<string, unknown>): void =>
+	localStorage.setItem(ELSEWHERE, JSON.stringify(settings));
 export const agreeOn = (owner: string, texts: SettingTexts): void =>
 	localStorage.setItem(AGREED, JSON.stringify({ owner, texts }));
 
 /** All settings leave with their owner, also what no account has: a folder, a server, words learned without a network. */
 export async function putAside(owner: string): Promise<void> {
-	const left = { texts: readLocal([...OWNED_KEYS, ...ANSWERS]), agreed: readAgreed(owner) };
+	const others = [...Object.values(LEFT_SERVERS), ELSEWHERE];
+	const left = { texts: readLocal([...OWNED_KEYS, ...others, ...ANSWERS]), agreed: readAgreed(owner) };
 	localStorage.setItem(LEFT + owner, JSON.stringify(left));
-	for (const key of [...OWNED_KEYS, AGREED]) localStorage.removeItem(key);
+	for (const key of [...OWNED_KEYS, ...others, AGREED]) localStorage.removeItem(key);
 	await settle(bridge.setDictionary([])); // else the next start would take the words from there
 }
 

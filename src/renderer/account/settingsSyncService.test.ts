@@ -174,7 +174,12 @@ test("the next person gets nothing of the former one's, who finds everything aga
 	account.settings = { theme: "light", customDictionary: ["Ada"] };
 	const first = await open();
 	await first.service.pullFromCloud();
-	const own = { theme: "dark", customDictionary: '["Byron","Ada"]', noteFilesPath: "/home/ada" };
+	const own = {
+		theme: "dark",
+		customDictionary: '["Byron","Ada"]',
+		noteFilesPath: "/home/ada",
+		speechServerLeft: "{}",
+	};
 	Object.assign(localStorage, { ...own, languageModelSkipped: "true" }); // none of it has reached the account
 
 	account.settings = null;
@@ -190,7 +195,7 @@ test("the next person gets nothing of the former one's, who finds everything aga
 	await vi.advanceTimersByTimeAsync(2000);
 	const all = { theme: "dark", customDictionary: ["Byron", "Ada", "Lovelace"] };
 	expect(again.getSettings()).toMatchObject({ ...all, noteFilesPath: "/home/ada" });
-	expect(localStorage.getItem("languageModelSkipped")).toBe("true");
+	expect([localStorage.languageModelSkipped, localStorage.speechServerLeft]).toEqual(["true", "{}"]);
 	expect(pushed.at(-1)).toMatchObject(all);
 });
 

@@ -1,5 +1,7 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { canWorkHere, type InstalledModels, loadInstalledModels } from "#renderer/catalogue/canWorkHere.ts";
+import { chooseUntilPreset } from "#renderer/catalogue/presetInstall.ts";
 import { followTextChoice } from "#renderer/settings/migrations.ts";
 import { STORED_KEYS, type StoredKey, storedRow } from "#renderer/settings/settingsState.ts";
 import { hydrateFromLocalStorage, SETTINGS_KEYS_TO_SYNC } from "#renderer/settings/sync.ts";
@@ -7,7 +9,7 @@ import { hasUnsentSettings, mergeSettings } from "#utils/account/mergeSettings.t
 import { attempt } from "#utils/lib/attempt.ts";
 import { useAccountState } from "./accountState.ts";
 import { getSession, isAccountGone } from "./authProvider.ts";
-import { agreeOn, moveIn, readAgreed, readLocal } from "./settingsOwner.ts";
+import { agreeOn, keepElsewhere, moveIn, readAgreed, readElsewhere, readLocal } from "./settingsOwner.ts";
 import { startWindowsAnew } from "./startWindowsAnew.ts";
 
 const scope = "settingsSync";
@@ -55,8 +57,6 @@ class SettingsSyncService {
 	private pushTimer: ReturnType<typeof setTimeout> | undefined;
 	private pullTimer: ReturnType<typeof setTimeout> | undefined;
 	private pulling: Promise<SyncResult> | null = null;
-	/** What the account holds for other computers. */
-	private elsewhere: Record<string, unknown> = {};
 	/** Whose settings were seen in this session. Before that, a new computer's defaults would replace them. */
 	private seen: { owner: string; at?: string } | null = null;
 
@@ -123,23 +123,37 @@ class SettingsSyncService {
 		if (!token) return SIGNED_OUT;
 		const { settings: remote, updatedAt, error } = await bridge.syncPullSettings(token);
 		if (error) throw new Error(error);
+		const installed = await loadInstalledModels();
 		if (!this.canSync()) return DISABLED; // switched off meanwhile
 		if (!remote && (await isAccountGone())) return SIGNED_OUT;
 		this.seen = { owner, at: updatedAt };
-		if (remote) this.takeOver(owner, remote);
-		else agreeOn(owner, {}); // a new account gets all of them
+		if (remote) {
+			this.takeOver(owner, remote, installed);
+		} else {
+			agreeOn(owner, {}); // a new account gets all of them
+			keepElsewhere({});
+		}
 		if (hasUnsent(owner)) this.debouncedPush();
 		return { success: true, pulled: remote !== null };
 	}
-	private takeOver(owner: string, remote: Record<string, unknown>): void {
-		const before = { local: readLocal(), agreed: readAgreed(owner) };
-		const { taken, agreed, elsewhere } = mergeSettings({ remote, ...before, isSetting: isStored });
-		this.elsewhere = Object.fromEntries(elsewhere.map((name) => [name, remote[name]]));
-		for (const [name, text] of Object.entries(taken)) localStorage.setItem(name, text);
-		followTextChoice(localStorage);
-		agreeOn(owner, agreed);
-		noteSync();
-		hydrateFromLocalStorage(Object.keys(taken).filter(isStored), { isRestore: true });
+	private takeOver(owner: string, remote: Record<string, unknown>, installed: InstalledModels): void {
+		const { taken, agreed, elsewhere } = mergeSettings({
+			remote,
+			local: readLocal(),
+			agreed: readAgreed(owner),
+			left: readElsewhere(),
+			isSetting: isStored,
+			canWork: (who) => canWorkHere(who, installed),
+		});
+		keepElsewhere(Object.fromEntries(elsewhere.map((name) => [name, remote[name]])));
+		// Whoever has chosen a preset here hasn't taken that back on another computer.
+		chooseUntilPreset(() => {
+			for (const [name, text] of Object.entries(taken)) localStorage.setItem(name, text);
+			followTextChoice(localStorage);
+			agreeOn(owner, agreed);
+			noteSync();
+			hydrateFromLocalStorage(Object.keys(taken).filter(isStored), { isRestore: true });
+		});
 		logger.info("Settings pulled from cloud", { changed: Object.keys(taken) }, scope);
 	}
 
@@ -158,7 +172,7 @@ class SettingsSyncService {
 			const text = local[key];
 			return [key, text === undefined ? initial : read(text)];
 		});
-		const all = { ...Object.fromEntries(values), ...this.elsewhere };
+		const all = { ...Object.fromEntries(values), ...readElsewhere() };
 		const answer = await bridge.syncPushSettings(all, token, this.seen.at);
 		if (!answer.success && answer.code === "CHANGED_ELSEWHERE" && triesLeft > 1)
 			return this.push(triesLeft - 1);

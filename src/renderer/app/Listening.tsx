@@ -1,9 +1,8 @@
 import { useEffect } from "react";
+import { bridge } from "./bridge.ts";
 
-/** Stands behind a window's screen: once it is there, the screen hears what the main process sends. */
+/** Stands behind a window's screen: while it is there, the screen hears what the main process sends. */
 export function Listening() {
-	useEffect(() => {
-		document.documentElement.dataset.listens = "";
-	}, []);
+	useEffect(() => bridge.listens(), []);
 	return null;
 }

@@ -10,6 +10,7 @@ import { clearApiKeyCache } from "#renderer/reasoning/apiKeys.ts";
 import { neighbours } from "#renderer/settings/neighbours.ts";
 import { accountSteps } from "#renderer/start/startupSteps.ts";
 import { afterWord } from "./afterWord.ts";
+import { bridge } from "./bridge.ts";
 import { textBeforeCaret } from "./textBeforeCaret.ts";
 import { findWindowMarker } from "./windowKind.ts";
 
@@ -25,8 +26,8 @@ export function connect(): void {
 	if (isHostedAuthConfigured) followLeaving();
 	startMicDeviceSync();
 	followRunningRecordings();
-	window.textBeforeCaret = textBeforeCaret;
-	window.afterWord = afterWord;
+	bridge.answerTextBeforeCaret(textBeforeCaret);
+	bridge.answerAfterWord(afterWord);
 }
 
 /** The two long-lived windows look after the account; the others come and go. */

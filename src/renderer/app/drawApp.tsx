@@ -4,6 +4,7 @@ import { I18nextProvider } from "react-i18next";
 import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { SettingsProvider } from "#renderer/settings/SettingsProvider.tsx";
 import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { keepKeyboardInText } from "#renderer/ui/writtenText.ts";
 import { AppRouter } from "./AppRouter.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
 import { i18n, textsAreThere } from "./i18n.ts";
@@ -14,6 +15,7 @@ const recordError = (title: string, description: string) =>
 	addNotification({ type: "error", title, description });
 
 export async function drawApp(): Promise<void> {
+	keepKeyboardInText();
 	await textsAreThere;
 	createRoot(document.querySelector("#root")!).render(
 		<StrictMode>

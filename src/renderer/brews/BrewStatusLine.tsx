@@ -3,8 +3,8 @@ import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
-import { type ActiveBrew, brewFraction } from "#utils/brews/run/brewRuns.ts";
+import { Spinner } from "#renderer/ui/Marks.tsx";
+import type { ActiveBrew } from "#utils/brews/run/brewRuns.ts";
 import { useActiveBrewForNote, useBrewRun } from "./brews.ts";
 
 const FADE_MS = 300;
@@ -23,34 +23,25 @@ export function BrewStatusLine({ noteId }: { noteId: number }) {
 		return () => clearTimeout(timer);
 	}, [current]);
 	if (!shown) return null;
-	const className = classes("brew-status", !current && "opacity-0", shown === "done" && "text-success!");
-	if (shown === "done") {
-		return (
-			<div className={className} role="status">
-				<span className="cluster gap-1.5">
-					<Icon of={Check} size="sm" />
-					{t("notes.veskTasks.done")}
-				</span>
-			</div>
-		);
-	}
-	const { status, actionName, chunkIndex: part = 1, chunkTotal: total = 0 } = shown;
-	const isRunning = status === "processing";
-	const running = actionName
-		? t("notes.editor.brewStatus.running", { action: actionName })
-		: t("notes.editor.brewStatus.runningPlain");
-	const text = isRunning ? running : t("notes.editor.brewStatus.queued");
-	const done = brewFraction(shown);
+	const say = (): string => {
+		if (shown === "done") return t("notes.veskTasks.done");
+		const { status, actionName: action, chunkIndex: current = 1, chunkTotal: total = 0 } = shown;
+		if (status !== "processing") return t("notes.editor.brewStatus.queued");
+		const running = action
+			? t("notes.editor.brewStatus.running", { action })
+			: t("notes.editor.brewStatus.runningPlain");
+		return total > 1 ? `${running} ${t("notes.veskTasks.chunkProgress", { current, total })}` : running;
+	};
+	const isRunning = shown !== "done" && shown.status === "processing";
 	return (
-		<div className={className} role="status">
-			<span className="cluster gap-1.5">
-				{isRunning ? <Spinner /> : <Icon of={Coffee} size="sm" />}
-				{text}
-				{isRunning && total > 1 && (
-					<span className="num muted">{t("notes.veskTasks.chunkProgress", { current: part, total })}</span>
-				)}
+		<div
+			className={classes("brew-status", !current && "opacity-0", shown === "done" && "text-success!")}
+			role="status"
+		>
+			<span className="cluster">
+				{isRunning ? <Spinner /> : <Icon of={shown === "done" ? Check : Coffee} size="sm" />}
 			</span>
-			{isRunning && <Progress label={text} percent={done === null ? null : done * 100} />}
+			<span className="whitespace-nowrap">{say()}</span>
 		</div>
 	);
 }

@@ -40,7 +40,7 @@ export function BrewToggles({ note, isDisabled }: { note: NoteItem; isDisabled: 
 				disabled={isDisabled}
 				onClick={() => write({ auto_generate_brews: isAuto ? 0 : 1 })}
 			>
-				{t("notes.brews.autoGenerate")}
+				<span className="truncate leading-sm">{t("notes.brews.autoGenerate")}</span>
 			</Chip>
 			<Chip
 				isInherited={mode === null}
@@ -51,8 +51,10 @@ export function BrewToggles({ note, isDisabled }: { note: NoteItem; isDisabled: 
 				disabled={isDisabled}
 				onClick={() => write({ brew_context_mode: next })}
 			>
-				{t("notes.brews.context.label")}
-				<b className="text-xs font-semibold">{t(`notes.brews.context.${state}`)}</b>
+				<span className="truncate leading-sm">
+					{t("notes.brews.context.label")}
+					<b className="ms-1.5 text-xs font-semibold">{t(`notes.brews.context.${state}`)}</b>
+				</span>
 			</Chip>
 		</>
 	);

@@ -29,7 +29,13 @@ test.each([
 			wantsTitle: () => false,
 			changeNote: () => new Promise(() => {}), // the window closes: the next start must not write it again
 		});
-		const words = { contentHash: "all", rawContent, transcriptBlock: "Words", isMeetingNote: true };
+		const words = {
+			contentHash: "all",
+			rawContent,
+			transcriptBlock: "Words",
+			isMeetingNote: true,
+			readIds: [],
+		};
 		queue.runBackgroundAction({ noteId: 1, action: { id: 7, name: "Notes", prompt: "" }, ...words });
 		await vi.waitFor(() => expect(queue.listAsked()).toEqual([]));
 		expect(createBrew).toHaveBeenCalledTimes(made);

@@ -9,6 +9,7 @@ import { resolveLastBrewedTranscriptionAt } from "#utils/brews/shouldSkipRepetit
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
+import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import type { SummaryModel } from "./summaryModel.ts";
 
 /** So that a full queue doesn't reach the provider as a burst. */
@@ -16,7 +17,10 @@ const GAP_MS = 400;
 /** How long a summary that has just been stored is told of. */
 const SUCCESS_MS = 600;
 
-export type BrewErrorEvent = Pick<AutoBrewStatus, "noteId" | "message" | "errorCode" | "errorParams">;
+export type BrewErrorEvent = Pick<
+	AutoBrewStatus,
+	"noteId" | "message" | "httpStatus" | "errorCode" | "errorParams"
+>;
 interface BrewQueueState {
 	/** Without an entry a note rests. */
 	noteStates: BrewRunStates;
@@ -38,6 +42,8 @@ export interface BrewRequest
 	transcriptionId?: number;
 	action: Pick<ActionItem, "id" | "name" | "prompt">;
 	contentHash: string;
+	/** The recordings whose words it reads. */
+	readIds: readonly number[];
 }
 type Run = BrewRequest & { key: string; model: SummaryModel; stop: AbortController; isStored?: boolean };
 
@@ -134,7 +140,8 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 			if (isCancelled()) return;
 			runs.delete(key);
 			show(key, null);
-			fail({ noteId, message: errorMessage(error) });
+			const httpStatus = error instanceof ServerFailure ? error.status : undefined;
+			fail({ noteId, message: errorMessage(error), httpStatus });
 		}
 	}
 
@@ -165,7 +172,15 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		const title = isUnnamed && !isCancelled() ? await generateTitle(text, ask).catch(() => "") : "";
 		if (!note || note.deleted_at || isCancelled()) return false;
 
-		const stored = await main.createBrew(noteId, action.id, action.name, text, contentHash, transcriptionId);
+		const stored = await main.createBrew(
+			noteId,
+			action.id,
+			action.name,
+			text,
+			contentHash,
+			transcriptionId,
+			run.readIds,
+		);
 		if (!stored.success) throw new Error(stored.error);
 		run.isStored = true;
 		store.setState({ askedBrewId: stored.brew.id });

@@ -4,7 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { deliverEdits } from "#renderer/notes/editor/editorSession.ts";
 import { NoteDraft } from "#renderer/notes/noteDraft.ts";
-import { markNoteSaveFailed, setNoteSaving } from "#renderer/notes/noteSaveStatusStore.ts";
+import { markNoteEdited, markNoteSaveFailed, setNoteSaving } from "#renderer/notes/noteSaveStatusStore.ts";
 import type { NoteBrew } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
@@ -29,11 +29,12 @@ function draftOf(brew: NoteBrew): NoteDraft<BrewRow> {
 			// One that was emptied keeps its last words: whoever wants it gone deletes it.
 			updateNote: async (id, { content = "" }) =>
 				content.trim() ? bridge.updateBrew(id, { content }) : { success: true },
-			onSave: (_draft, state, error) => {
+			onSave: (edited, state, error) => {
 				if (state === "failed") {
 					logger.warn("Failed to save brew edit", { error }, "notes");
 					markNoteSaveFailed();
 				} else setNoteSaving(state === "saving");
+				if (!edited.isStored) markNoteEdited();
 				if (state === "gone") drafts.delete(brew.id);
 			},
 		},
@@ -47,18 +48,26 @@ const asEdited = (brew: NoteBrew): NoteBrew => {
 	draft.receive({ ...brew, title: "" });
 	return { ...brew, content: draft.note.content };
 };
+/** Behind a chip, whichever note has it. */
+export const readBrew = async (id: number): Promise<NoteBrew | null> => {
+	const brew = await bridge.getBrew(id);
+	return brew && asEdited(brew);
+};
 
 /** A note's summaries, the newest first, with what is being typed into them. */
 export function useNoteBrews(noteId: number) {
 	const [brews, setBrews] = useState<readonly NoteBrew[]>([]);
 	const token = useBrewRefreshToken(noteId);
+	const [readToken, setReadToken] = useState<number>();
 	// biome-ignore lint/correctness/useExhaustiveDependencies: there is a new one
 	useEffect(() => {
 		let isGone = false;
 		const load = () =>
 			inBackground(logger, "Reading a note's summaries", async () => {
 				const read = await bridge.getBrewsForNote(noteId);
-				if (!isGone) setBrews(read.map(asEdited));
+				if (isGone) return;
+				setBrews(read.map(asEdited));
+				setReadToken(token);
 			});
 		load();
 		return joinStops([
@@ -70,6 +79,7 @@ export function useNoteBrews(noteId: number) {
 	}, [noteId, token]);
 	const edit = (brew: NoteBrew, content: string) => {
 		draftOf(brew).edit({ content });
+		markNoteEdited();
 		setBrews((before) => before.map((one) => (one.id === brew.id ? { ...one, content } : one)));
 	};
 	const forget = (brewId: number) => {
@@ -77,5 +87,7 @@ export function useNoteBrews(noteId: number) {
 		drafts.delete(brewId);
 		setBrews((before) => before.filter(({ id }) => id !== brewId));
 	};
-	return { brews, edit, forget };
+	/** False while the one that has just been made is missing. */
+	const isCurrent = readToken === token;
+	return { brews, isCurrent, edit, forget };
 }

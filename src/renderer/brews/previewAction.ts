@@ -14,6 +14,7 @@ import {
 	estimateTokens,
 } from "#utils/reasoning/contextBudget.ts";
 import type { ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
+import { withoutFence } from "#utils/reasoning/withoutFence.ts";
 import { dictionaryOf, readNote } from "./summarize.ts";
 import { findSummaryModel } from "./summaryModel.ts";
 
@@ -51,7 +52,7 @@ export async function previewAction(
 	const truncated = estimateTokens(whole) > budget;
 	const text = truncated ? cutText(whole, charsIn(whole, budget)) : whole;
 	try {
-		const answer = stripForgedBrewChips(await model.ask(text, systemPrompt)).text;
+		const answer = stripForgedBrewChips(withoutFence(await model.ask(text, systemPrompt))).text;
 		return answer.trim() ? { ok: true, text: answer, truncated } : { ok: false, code: "actionFailed" };
 	} catch (error) {
 		return { ok: false, code: "actionFailed", advice: buildModelErrorMessage(error as ModelErrorInput) };

@@ -10,7 +10,10 @@ import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { appendDictionarySuffix } from "#utils/reasoning/prompts.ts";
 import { withRecordingIds } from "#utils/transcript/noteTranscript.ts";
-import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTranscript.ts";
+import {
+	existingSegmentsFromNoteTranscript,
+	legacyPlainTextSegments,
+} from "#utils/transcript/storedTranscript.ts";
 import { listAsked, runBackgroundAction, useActionProcessingStore } from "./brews.ts";
 import { flushBrewEdits } from "./noteBrews.ts";
 import { getActionDisplayName } from "./tasks/veskTaskStore.ts";
@@ -59,8 +62,16 @@ export async function summarizeNote(note: NoteItem, action: ActionItem): Promise
 	const read = readNote(note);
 	if (!read.rawContent && !read.transcriptBlock) return;
 	const contentHash = makeNoteSourceHash(read.rawContent, transcript);
+	const recordings = await bridge.getTranscriptionsForNote(noteId).catch(() => []);
+	// Words that have just been recognised may still be on their way into the note
+	const words = [
+		...existingSegmentsFromNoteTranscript(transcript),
+		...legacyPlainTextSegments(read.rawContent),
+	];
+	const readIds = withRecordingIds(words, recordings).flatMap(({ transcriptionId }) => transcriptionId ?? []);
 	runBackgroundAction({
 		noteId,
+		readIds,
 		action: asShown(action),
 		contentHash,
 		noteMode,
@@ -81,6 +92,7 @@ export async function summarizeRecording(
 	runBackgroundAction({
 		noteId,
 		transcriptionId,
+		readIds: [transcriptionId],
 		action: asShown(action),
 		contentHash: makeNoteSourceHash("", text),
 		noteMode,

@@ -45,10 +45,11 @@ export function useBrewActions({ id: noteId }: Pick<NoteItem, "id">) {
 		inBackground(logger, "Adding a summary to its note", async () => {
 			const { text, changes } = prepareBrewForNoteBody(brew.content);
 			const block = `## ${titleOf(brew)}\n\n${text}`;
-			await changeNote(noteId, ({ content }) => {
+			const add = ({ content }: NoteItem) => {
 				if (content.endsWith(block)) return {}; // a double click
 				return { content: content.trim() ? `${content}\n\n${block}` : block };
-			});
+			};
+			await changeNote(noteId, add, { isEdit: true });
 			toast({ title: t("notes.brews.addedToNotes"), duration: NOTICE_MS });
 			tellIfAdjusted(changes);
 		});

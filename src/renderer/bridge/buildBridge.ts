@@ -41,6 +41,8 @@ function buildMember(
 					else callback(...values);
 				});
 			};
+		case "question":
+			return (answerer: (...args: unknown[]) => unknown) => transport.answer(row.channel, answerer);
 		case "local": {
 			const local = locals[name];
 			if (!local) throw new Error(`The bridge has no "${name}"`);

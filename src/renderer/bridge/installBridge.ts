@@ -19,6 +19,7 @@ export function installBridge(tables: readonly Record<string, Row>[]): void {
 		getPathForFile: (file: File) => transport.pathOf(file),
 		getPlatform,
 		getBuildSettings: () => pageValues,
+		listens: transport.listen,
 	});
 	Object.defineProperty(window, "appBridge", { value: bridge, enumerable: true });
 }

@@ -1,4 +1,4 @@
-import { FETCH_PIECE_EVENT, type FetchAnswer, type FetchPiece, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
+import { type FetchAnswer, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
 import type { PageTransport } from "./pageTransport.ts";
 
 /** Answers that carry nothing, for which a body would be an error. */
@@ -8,15 +8,13 @@ const EMPTY_STATUS = new Set([204, 205, 304]);
  * What the page asks of other places leaves through the main process: servers that people run themselves know nothing
  * of our pages' origin. Its own files the page still fetches itself.
  */
-export function routeFetch(transport: Pick<PageTransport, "request" | "send" | "subscribe">): void {
+export function routeFetch(transport: Pick<PageTransport, "request" | "send">): void {
 	const ownFetch = window.fetch.bind(window);
-	const bodies = new Map<string, (piece: FetchPiece) => void>();
+	/** Requests whose answer hasn't ended yet. */
+	const running = new Set<string>();
 	const giveUp = (id: string) => transport.send(SHELL_CHANNELS.fetchAbort, [id]);
-	transport.subscribe(FETCH_PIECE_EVENT, (piece) =>
-		bodies.get((piece as FetchPiece).id)?.(piece as FetchPiece),
-	);
 	addEventListener("pagehide", () => {
-		for (const id of bodies.keys()) giveUp(id);
+		for (const id of running) giveUp(id);
 	});
 
 	window.fetch = async (input, init) => {
@@ -27,24 +25,33 @@ export function routeFetch(transport: Pick<PageTransport, "request" | "send" | "
 		const bytes = new Uint8Array(await request.arrayBuffer());
 		signal.throwIfAborted(); // from here to the request nothing waits, so that no abort gets lost
 		const id = crypto.randomUUID();
-		const body = new ReadableStream<Uint8Array>({
-			start: (controller) => {
-				bodies.set(id, ({ bytes, error, isLast }) => {
+		running.add(id);
+		const body = new ReadableStream<Uint8Array>(
+			{
+				start: (controller) => {
+					signal.addEventListener("abort", () => {
+						if (!running.delete(id)) return;
+						giveUp(id);
+						controller.error(signal.reason);
+					});
+				},
+				pull: async (controller) => {
+					const asked = transport.request(SHELL_CHANNELS.fetchNext, [id]) as Promise<Uint8Array | undefined>;
+					const bytes = await asked.catch((error: unknown) => {
+						running.delete(id);
+						throw new TypeError((error as Error).message);
+					});
+					if (!running.has(id)) return; // given up meanwhile
 					if (bytes) return controller.enqueue(bytes);
-					bodies.delete(id);
-					if (error !== undefined) controller.error(new TypeError(error));
-					else if (isLast) controller.close();
-				});
-				signal.addEventListener("abort", () => {
-					if (!bodies.delete(id)) return;
-					giveUp(id);
-					controller.error(signal.reason);
-				});
+					running.delete(id);
+					controller.close();
+				},
+				cancel: () => {
+					if (running.delete(id)) giveUp(id);
+				},
 			},
-			cancel: () => {
-				if (bodies.delete(id)) giveUp(id);
-			},
-		});
+			{ highWaterMark: 0 },
+		);
 
 		const message = {
 			url: request.url,
@@ -59,12 +66,12 @@ export function routeFetch(transport: Pick<PageTransport, "request" | "send" | "
 			const asked = transport.request(SHELL_CHANNELS.fetch, [id, message]) as Promise<FetchAnswer>;
 			const { url, hasBody, ...answer } = await Promise.race([asked, isAborted]);
 			const isEmpty = !hasBody || EMPTY_STATUS.has(answer.status);
-			if (isEmpty) bodies.delete(id);
+			if (isEmpty) running.delete(id);
 			const response = new Response(isEmpty ? null : body, answer);
 			Object.defineProperty(response, "url", { value: url });
 			return withAbortReason(response, signal);
 		} catch (error) {
-			bodies.delete(id);
+			running.delete(id);
 			if (signal.aborted) throw signal.reason;
 			throw new TypeError((error as Error).message, { cause: error }); // as the browser's own would
 		}

@@ -6,6 +6,7 @@ type Member = (...args: never[]) => unknown;
 export function standInBridge(members: Partial<AppBridge> = {}): AppBridge {
 	const given: Partial<Record<string, Member>> = {
 		getPlatform: () => "",
+		listens: () => () => {},
 		getPathForFile: () => "",
 		getBuildSettings: () => ({
 			authUrl: "",
@@ -21,7 +22,7 @@ export function standInBridge(members: Partial<AppBridge> = {}): AppBridge {
 		...members,
 	};
 	const find = (_: object, name: string) =>
-		given[name] ?? (/^on[A-Z]/.test(name) ? () => () => {} : () => refuse(name));
+		given[name] ?? (/^(on|answer)[A-Z]/.test(name) ? () => () => {} : () => refuse(name));
 	return new Proxy({}, { get: find }) as AppBridge;
 }
 

@@ -19,15 +19,15 @@ import {
 	type PresetReadiness,
 } from "#utils/catalogue/presets/modelPresets.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { loadInstalledModels, NO_MODELS } from "./canWorkHere.ts";
 import { useLocalCatalogStore } from "./catalogueStores.ts";
+import { assignEngines, chooseEngines, type EngineRole, findOpenRole } from "./chooseEngines.ts";
 import { forgetWantedPreset, installPreset, usePresetInstall } from "./presetInstall.ts";
 import {
-	applyPresetSettings,
 	captureCurrentPreset,
+	choiceOf,
 	deleteUserPreset,
 	describePresetReadiness,
-	loadInstalledModels,
-	NO_MODELS,
 	saveUserPreset,
 } from "./presetSettings.ts";
 import { useDownloadJobs } from "./useDownloadJobs.ts";
@@ -39,8 +39,8 @@ interface ModelPresetMenuProps {
 	captureInFlight?: boolean;
 	/** After each switch. */
 	onApplied?: () => void;
-	/** Before it, when a key is missing. */
-	onNeedsKey?: () => void;
+	/** In place of it, when a key is missing: the preset is in force as soon as that is typed in the settings. */
+	onNeedsKey?: (of: EngineRole) => void;
 	className?: string;
 }
 /** Switches both engines at once. Models that aren't here are fetched first, and those in use stay until then. */
@@ -55,14 +55,18 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 	const apply = (preset: ModelPreset) => {
 		const readiness = readinessOf(preset);
 		if (captureInFlight || readiness === "unavailable") return;
-		if (readiness === "needsDownload") {
-			return inBackground(logger, "Installing a preset", () => installPreset(preset));
-		}
-		forgetWantedPreset();
-		usePresetInstall.setState({ preset: null });
-		applyPresetSettings(preset);
-		if (readiness === "needsKey") on.onNeedsKey?.();
-		on.onApplied?.();
+		const choice = choiceOf(preset);
+		const isHere = readiness !== "needsDownload";
+		const use = () => {
+			if (!isHere) return inBackground(logger, "Installing a preset", () => installPreset(preset));
+			assignEngines(choice);
+			forgetWantedPreset();
+			usePresetInstall.setState({ preset: null });
+		};
+		const open = findOpenRole(choice);
+		chooseEngines({ ...choice, use });
+		if (open) on.onNeedsKey?.(open);
+		else if (isHere) on.onApplied?.();
 	};
 	const remove = ({ id }: ModelPreset) => {
 		findRow()?.focus(); // the button that has it goes

@@ -2,10 +2,10 @@ import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { configsMatch } from "#utils/catalogue/presets/modelPresets.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
+import type { EngineRole } from "./chooseEngines.ts";
 import { chooseUntilPreset, findWantedPreset, forgetPresetWith, usePresetInstall } from "./presetInstall.ts";
 import { captureCurrentPreset } from "./presetSettings.ts";
 
-export type EngineRole = "speech" | "text";
 const inForce = (of: EngineRole) => {
 	const settings = getSettings();
 	return of === "speech" ? whoHears(settings) : selectTextReader(settings);

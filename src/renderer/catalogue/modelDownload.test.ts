@@ -38,9 +38,9 @@ function open() {
 	};
 	return { main, downloads, receive, end, stopped };
 }
-const pair = (speech: string): InstallStep[] => [
+const pair = (speech: string, language = "gemma"): InstallStep[] => [
 	{ stage: "speech", type: "whisper", modelId: speech, sizeBytes: 40 },
-	{ stage: "language", type: "llm", modelId: "gemma", sizeBytes: 60 },
+	{ stage: "language", type: "llm", modelId: language, sizeBytes: 60 },
 ];
 const interrupted = { success: false, error: "Download interrupted by user" };
 
@@ -74,6 +74,24 @@ test("a preset that is cancelled doesn't disturb the next one", async () => {
 	await end("whisper:medium", { success: true });
 	await end("llm:gemma", { success: true });
 	expect([await second, store.getState().stage]).toEqual([true, "done"]);
+});
+
+test("whoever turns to another preset no longer fetches the first one's model, unless both need it or it was asked for by itself", async () => {
+	const { main, downloads, receive, end, stopped } = open();
+	const { install, store } = createTierInstall(main, downloads);
+	const first = install(pair("turbo"));
+	void install(pair("medium"));
+	expect(stopped).toEqual(["whisper:turbo"]);
+	await end("whisper:turbo", interrupted);
+	expect(await first).toBe(false);
+	await end("whisper:medium", { success: true });
+	await vi.waitFor(() => expect(store.getState().stage).toBe("language"));
+	receive("whisper:large", 10);
+	void install(pair("large")); // with the same language model
+	void install(pair("small"));
+	expect(stopped).toEqual(["whisper:turbo"]);
+	void install(pair("small", "qwen"));
+	expect(stopped).toEqual(["whisper:turbo", "llm:gemma"]);
 });
 
 test("a preset ends with its first failure, and quietly when somebody stops it elsewhere", async () => {

@@ -3,16 +3,34 @@ import { flushPendingSecrets, SERVER_KEYS } from "#renderer/settings/secretHandO
 import { setterName } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { isSameServer } from "#utils/catalogue/ownServer.ts";
+import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 
 const ROLES = {
 	speech: "customTranscriptionApiKey",
 	textAgent: "textAgentCustomApiKey",
 } as const satisfies Record<ServerKeyRole, keyof typeof SERVER_KEYS>;
 
+/** Rows of the shared storage, which leave with their owner. */
+export const LEFT_SERVERS = { speech: "speechServerLeft", textAgent: "textAgentServerLeft" } as const;
+
 /** The server that a role's key was typed for, whoever is in force now. */
 export function findLastServer(role: ServerKeyRole): { address: string; key: string } {
 	const key = ROLES[role];
 	return { address: localStorage.getItem(SERVER_KEYS[key].serverRow) ?? "", key: getSettings()[key] };
+}
+
+interface LeftServer {
+	address: string;
+	model: string;
+}
+/** The server of their own that the user had before somebody else. */
+export const findLeftServer = (role: ServerKeyRole): LeftServer | null =>
+	JSON.parse(localStorage.getItem(LEFT_SERVERS[role]) ?? "null") as LeftServer | null;
+/** To be called with whoever is in force before somebody else is. */
+export function rememberServer(role: ServerKeyRole, who: LeftServer & { provider: string }): void {
+	const { provider, address, model } = who;
+	if (isOwnServer(provider) && address)
+		localStorage.setItem(LEFT_SERVERS[role], JSON.stringify({ address, model }));
 }
 
 /**

@@ -2,6 +2,7 @@ import { create } from "zustand";
 import { logger } from "#renderer/app/logger.ts";
 import {
 	configsMatch,
+	hearerOf,
 	type ModelPreset,
 	type ModelPresetConfig,
 } from "#utils/catalogue/presets/modelPresets.ts";
@@ -9,9 +10,10 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { assignSpeech } from "./assignSpeech.ts";
 import { useLocalCatalogStore } from "./catalogueStores.ts";
+import { findOpenRole } from "./chooseEngines.ts";
 import { areRequiredModelsAssigned, setModelsIncompleteFlag } from "./modelGate.ts";
 import { modelRegistry } from "./modelRegistry.ts";
-import { applyPresetSettings, captureCurrentPreset, listPresets } from "./presetSettings.ts";
+import { applyPresetSettings, captureCurrentPreset, choiceOf, listPresets } from "./presetSettings.ts";
 import type { InstallStep } from "./tierInstall.ts";
 import { installModels } from "./useTierInstall.ts";
 
@@ -55,7 +57,9 @@ async function run(preset: ModelPreset, install: typeof installModels): Promise<
 	const isUntouched = () => findWantedPreset() === preset.id && areEnginesUntouched();
 	/** Whoever has no working pair yet dictates with the first half while the second comes. */
 	const beginWithSpeech = () => {
-		if (!areRequiredModelsAssigned() && isUntouched()) chooseUntilPreset(() => assignSpeech(preset.stt));
+		const speech = hearerOf(preset.stt);
+		if (!areRequiredModelsAssigned() && isUntouched() && !findOpenRole({ speech }))
+			chooseUntilPreset(() => assignSpeech(speech));
 	};
 	localStorage.setItem(WANTED, preset.id);
 	usePresetInstall.setState({ preset, status: "installing", isInForce: false });
@@ -65,7 +69,7 @@ async function run(preset: ModelPreset, install: typeof installModels): Promise<
 	});
 	if (turn !== latest) return;
 	const isThere = configsMatch(preset, captureCurrentPreset()); // another window has asked for the same
-	const isInForce = isInstalled && (isThere || isUntouched());
+	const isInForce = isInstalled && (isThere || isUntouched()) && !findOpenRole(choiceOf(preset));
 	const forget = () => turn === latest && findWantedPreset() === preset.id && forgetWantedPreset();
 	if (isInstalled) forget();
 	else setTimeout(forget, PARTING_MS);

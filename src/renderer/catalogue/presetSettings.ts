@@ -6,20 +6,18 @@ import {
 	captureLlmConfig,
 	captureSttConfig,
 	describeReadiness,
+	hearerOf,
 	type ModelPreset,
 	type ModelPresetConfig,
 	mergePresetLists,
-	type PresetModelKind,
 	type PresetReadiness,
 	tierToPreset,
 } from "#utils/catalogue/presets/modelPresets.ts";
 import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
-import { assignSpeech } from "./assignSpeech.ts";
-import { assignTextAgent } from "./assignTextAgent.ts";
+import type { InstalledModels } from "./canWorkHere.ts";
 import { useLocalCatalogStore } from "./catalogueStores.ts";
-import { syncModelsIncompleteFlag } from "./modelGate.ts";
+import { assignEngines, type EngineChoice } from "./chooseEngines.ts";
 import { modelRegistry } from "./modelRegistry.ts";
-import { readModels } from "./useInstalledModels.ts";
 
 /** The engines that work together now. */
 export const captureCurrentPreset = (settings: SettingsValues = getSettings()): ModelPresetConfig => ({
@@ -33,13 +31,13 @@ export const listPresets = (
 	own: SettingsValues["modelPresets"] = getSettings().modelPresets,
 ): ModelPreset[] => mergePresetLists(tiers.map(tierToPreset), own);
 
+export const choiceOf = ({ id, stt, llm }: ModelPreset): EngineChoice => ({
+	speech: hearerOf(stt),
+	text: llm,
+	presetId: id,
+});
 /** Puts a preset in force, whatever it still needs: callers look at its readiness first. */
-export function applyPresetSettings({ id, stt, llm }: ModelPreset): void {
-	assignSpeech(stt);
-	assignTextAgent(llm);
-	getSettings().setActiveModelPresetId(id);
-	syncModelsIncompleteFlag();
-}
+export const applyPresetSettings = (preset: ModelPreset): void => assignEngines(choiceOf(preset));
 
 export function saveUserPreset(preset: ModelPreset): void {
 	const { modelPresets, setModelPresets } = getSettings();
@@ -49,19 +47,6 @@ export function deleteUserPreset(id: string): void {
 	const { modelPresets, setModelPresets, activeModelPresetId, setActiveModelPresetId } = getSettings();
 	setModelPresets(modelPresets.filter((preset) => preset.id !== id));
 	if (activeModelPresetId === id) setActiveModelPresetId("");
-}
-
-export type InstalledModels = Record<PresetModelKind, ReadonlySet<string>>;
-export const NO_MODELS: InstalledModels = { whisper: new Set(), parakeet: new Set(), llm: new Set() };
-
-/** A list that can't be read counts as empty: a needless offer costs a click, a missing model a dictation. */
-export async function loadInstalledModels(): Promise<InstalledModels> {
-	const read = async (kind: PresetModelKind) => {
-		const models = await readModels(kind).catch(() => []);
-		return new Set(models.filter(({ isDownloaded }) => isDownloaded).map(({ id }) => id));
-	};
-	const [whisper, parakeet, llm] = await Promise.all([read("whisper"), read("parakeet"), read("llm")]);
-	return { whisper, parakeet, llm };
 }
 
 export function describePresetReadiness(

@@ -30,6 +30,10 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 	const { setState } = store;
 	/** The install that counts: what an earlier one still does changes nothing. */
 	let current: { jobId: string } | null = null;
+	/** Downloads that run for an install alone. */
+	const ownJobs = new Set<string>();
+	const stop = (jobIds: Iterable<string>) =>
+		Promise.all([...jobIds].map((jobId) => settle(main.cancelDownloadJob(jobId))));
 	const end = (state: Partial<TierInstallState>): void => {
 		current = null;
 		setState({ ...idle, ...state });
@@ -40,12 +44,16 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 		downloads.follow();
 		const run = { jobId: "" };
 		current = run;
+		const needed = steps.map(({ type, modelId }) => downloadJobId(type, modelId));
+		void stop([...ownJobs].filter((jobId) => !needed.includes(jobId)));
 		const weights = steps.map(({ sizeBytes }) => sizeBytes || 1);
 		const sum = (some: number[]) => some.reduce((total, weight) => total + weight, 0);
 		for (const [index, { stage, type, modelId }] of steps.entries()) {
 			const from = sum(weights.slice(0, index)) / sum(weights);
 			const share = (weights[index] ?? 0) / sum(weights);
 			run.jobId = downloadJobId(type, modelId);
+			const { jobId } = run;
+			if (!downloads.store.getState().jobs.has(jobId)) ownJobs.add(jobId);
 			const percentAt = (fraction: number) => Math.round((from + share * fraction) * 100);
 			setState({ stage, percent: percentAt(0), currentModelId: modelId, error: null });
 			const unfollow = downloads.store.subscribe(({ jobs }) => {
@@ -53,6 +61,7 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 				if (job) setState({ percent: percentAt(downloadFraction(job) ?? 0) });
 			});
 			const answer = await requestModel(main, type, modelId);
+			ownJobs.delete(jobId);
 			unfollow();
 			if (current !== run) return false;
 			if (!answer.success) {
@@ -70,7 +79,7 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 		if (!current) return;
 		const { jobId } = current;
 		end({ stage: "cancelled" });
-		await settle(main.cancelDownloadJob(jobId)); // it is given up in any case
+		await stop(new Set([jobId, ...ownJobs])); // it is given up in any case
 	};
 	return { store, install, cancel, reset: () => end({}) };
 }

@@ -159,7 +159,13 @@ export function ChatView(props: ChatViewProps) {
 						}
 					/>
 				) : (
-					<section className="chat" onFocus={({ target }) => target.closest(".talk") && live.collapse()}>
+					<section
+						className="chat"
+						onFocus={({ target, relatedTarget }) => {
+							// From nowhere it comes when the window has the keyboard again
+							if (relatedTarget && target.closest(".talk")) live.collapse();
+						}}
+					>
 						{!compact && (
 							<div className="chat-tools">
 								{toggle}
@@ -262,7 +268,13 @@ const isNoCall = ({ part }: ChatAttachment) => part !== "live";
 function useNewChatKey(begin: () => void): void {
 	const onPress = useEffectEvent((event: KeyboardEvent) => {
 		const isMeta = getCachedCapabilities().ui.primaryModifier === "meta";
-		if (latinKey(event) !== "n" || event.altKey || !(isMeta ? event.metaKey : event.ctrlKey)) return;
+		if (
+			latinKey(event) !== "n" ||
+			event.shiftKey ||
+			event.altKey ||
+			!(isMeta ? event.metaKey : event.ctrlKey)
+		)
+			return;
 		event.preventDefault();
 		event.stopPropagation();
 		begin();

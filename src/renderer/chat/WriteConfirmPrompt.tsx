@@ -1,10 +1,14 @@
-import { ArrowRight, FileText, Folder, type LucideIcon } from "lucide-react";
-import { useEffect, useId, useRef, useState } from "react";
+import { ArrowRight, FileText, Folder, type LucideIcon, Minus, Pencil } from "lucide-react";
+import { useEffect, useId, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
+import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useFirstMoment } from "#renderer/ui/useFirstMoment.ts";
+import type { NoteItem } from "#types/store.ts";
+import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
+import { describeTextChange, type TextChange } from "#utils/chat/describeTextChange.ts";
 import { oneLine, textOf } from "#utils/chat/loose.ts";
 import type { PendingToolConfirm } from "./agent/chatTurn.ts";
 import { focusChatInput } from "./composer/focusChatInput.ts";
@@ -29,15 +33,19 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	const isNew = name === "create_note";
 	const isChange = name === "update_note";
 	const title = textOf(args.title).trim();
-	const present = usePresentTitle(isChange ? Number(args.id) : null);
+	const present = usePresentNote(isChange ? Number(args.id) : null);
 	const text = (textOf(args.content) || textOf(args.text) || textOf(args.query)).replace(GAP, "\n\n");
+	const change = useMemo(
+		() => (present && text ? describeTextChange(stripBrewChipsFromContent(present.content), text) : null),
+		[present, text],
+	);
 	const folder = textOf(args.folder);
 	useEffect(() => {
 		const { activeElement: focused } = document;
 		const isWriting = focused instanceof HTMLInputElement && focused.value !== "";
 		if (!isWriting && !focused?.closest("[role=dialog]")) cancel.current?.focus();
 	}, []);
-	const firstMoment = useFirstMoment({ withKeys: true });
+	const firstMoment = useFirstMoment({ withKeys: true, of: String(present?.id) }); // its text moves the buttons
 	const answer = (isAllowed: boolean) => {
 		focusChatInput(); // before the buttons go
 		onAnswer(isAllowed);
@@ -51,7 +59,10 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 		if (name === "web_search") return t("chat.harness.confirm.searchWeb");
 		return t("chat.harness.confirm.generic", { tool: name });
 	};
-	const hasFacts = folder || (isChange && (present || title));
+	const { removed = 0, changed = 0 } = change ?? {};
+	// One that goes is shown whole
+	const presentTitle = oneLine(present?.title ?? "", title ? Number.POSITIVE_INFINITY : MAX_TITLE_CHARS);
+	const hasFacts = folder || (isChange && (presentTitle || title)) || removed + changed > 0;
 	return (
 		<div
 			className="confirm scroll"
@@ -67,22 +78,35 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 				<Button ref={cancel} size="sm" look="quiet" onClick={() => answer(false)}>
 					{t("chat.harness.confirm.cancel")}
 				</Button>
-				<Button size="sm" look="primary" onClick={() => answer(true)}>
+				<Button
+					size="sm"
+					look="primary"
+					disabled={isChange && present === undefined} // until it shows what goes
+					onClick={() => answer(true)}
+				>
 					{t(isNew || isChange ? "chat.harness.confirm.save" : "chat.harness.confirm.allow")}
 				</Button>
 			</div>
 			<div id={id} className="grid gap-1.5 empty:hidden">
 				{hasFacts && (
 					<div className="cluster small muted flex-wrap">
-						{isChange && present && <Fact icon={FileText}>{present}</Fact>}
+						{removed > 0 && (
+							<Fact icon={Minus} className="text-destructive">
+								{t("chat.harness.confirm.removed", { count: removed })}
+							</Fact>
+						)}
+						{changed > 0 && (
+							<Fact icon={Pencil}>{t("chat.harness.confirm.changed", { count: changed })}</Fact>
+						)}
+						{presentTitle && <Fact icon={FileText}>{presentTitle}</Fact>}
 						{isChange && title && <Fact icon={ArrowRight}>{title}</Fact>}
 						{folder && <Fact icon={Folder}>{folder}</Fact>}
 					</div>
 				)}
-				{text && (
+				{text && !(isChange && present === undefined) && (
 					// biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it with the keys
 					<div className="words scroll" tabIndex={0}>
-						{text}
+						{change ? <Changes {...change} /> : text}
 					</div>
 				)}
 			</div>
@@ -90,26 +114,49 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	);
 }
 
+interface FactProps {
+	icon: LucideIcon;
+	className?: string;
+	children: string;
+}
 /** Whole: what is cut off could be what matters. */
-const Fact = ({ icon, children }: { icon: LucideIcon; children: string }) => (
-	<span className="cluster min-w-0 text-foreground">
+const Fact = ({ icon, className = "text-foreground", children }: FactProps) => (
+	<span className={classes("cluster min-w-0", className)}>
 		<Icon of={icon} size="sm" />
 		<span className="min-w-0 wrap-anywhere">{children}</span>
 	</span>
 );
 
-function usePresentTitle(noteId: number | null): string {
-	const [title, setTitle] = useState("");
+const ELEMENTS = { kept: "span", gone: "del", new: "ins" } as const;
+function Changes({ rows }: Pick<TextChange, "rows">) {
+	const { t } = useTranslation();
+	return rows.map((row, line) => (
+		// biome-ignore lint/suspicious/noArrayIndexKey: they never change
+		<div key={line}>
+			{typeof row === "number" ? (
+				<small>{t("chat.harness.confirm.unchanged", { count: row })}</small>
+			) : (
+				row.map(({ is, text }, place) => {
+					const Element = ELEMENTS[is];
+					// biome-ignore lint/suspicious/noArrayIndexKey: they never change
+					return <Element key={place}>{text}</Element>;
+				})
+			)}
+		</div>
+	));
+}
+
+/** The note that would be changed; undefined until it is read, null if it can't be. */
+function usePresentNote(noteId: number | null): NoteItem | null | undefined {
+	const [note, setNote] = useState<NoteItem | null>();
 	useEffect(() => {
-		if (!noteId) return;
+		if (noteId === null) return;
 		let isGone = false;
-		bridge.getNote(noteId).then(
-			(note) => !isGone && setTitle(oneLine(note?.title ?? "", MAX_TITLE_CHARS)),
-			() => {}, // the number says which note it is
-		);
+		const show = (read: NoteItem | null) => !isGone && setNote(read);
+		bridge.getNote(noteId).then(show, () => show(null)); // the number says which note it is
 		return () => {
 			isGone = true;
 		};
 	}, [noteId]);
-	return title;
+	return note;
 }

@@ -10,6 +10,7 @@ import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import type { ToastOptions, ToastState } from "#renderer/ui/toasts/toastStore.ts";
+import type { RunningRecording } from "#types/meetings.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
 import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -28,7 +29,7 @@ import {
 	type ShowToast,
 } from "./dictationNotices.tsx";
 import { confirmLines, deliverDictation } from "./dictationOutcomes.ts";
-import { findMissingModel, findTarget } from "./startChecks.ts";
+import { findMissingModel, findTarget, makeFirstNote } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
 /** An output that hangs never gets to the end of a tone. */
@@ -95,7 +96,8 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 		const notice = errorNotice(error, bridge, show);
 		const { title: loss = "", description: cure = "", duration } = alsoNotStored ?? {};
 		const both = {
-			description: [notice.description, joinSentences(loss, cure)].filter(Boolean).join("\n"),
+			// First what can be mended: the overlay has room for a few lines.
+			description: [joinSentences(loss, cure), notice.description].filter(Boolean).join("\n"),
 			duration,
 		};
 		showIt({ ...notice, ...(alsoNotStored && both), isRecorded: true });
@@ -173,15 +175,22 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 	const prepare = async (capture: Capture, noteId: number | null): Promise<boolean> => {
 		hydrateFromLocalStorage(); // another window may have changed the settings just now
 		void reloadSecureApiKeys(); // needed only once the words are there
-		const [missing, target] = await Promise.all([findMissingModel(bridge), findTarget(bridge, noteId)]);
+		const [missing, found] = await Promise.all([findMissingModel(bridge), findTarget(bridge, noteId)]);
 		if (capture.phase !== "starting") return false;
 		if (missing) {
 			show(missing);
 			return false;
 		}
+		const target = found ?? (await makeFirstNote(bridge));
 		if (!target) {
 			show(noTargetNotice());
 			tell("The note picker could not be shown", bridge.showDictationNotePicker());
+			return false;
+		}
+		const isRecorded = ({ by, noteId: recorded }: RunningRecording) =>
+			by === "controlPanel" && recorded !== null && recorded === target.noteId;
+		if (useRunningRecordings.getState().some(isRecorded)) {
+			show(conversationNotice("inNote"));
 			return false;
 		}
 		if (!capture.isConversation) loadLanguageModel();
@@ -237,9 +246,10 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 		const phase = audio.current?.phase;
 		if (!isBusyPhase(phase)) start();
 		else if (phase === "processing") {
+			closeNotice();
+			if (audio.hurry()) return;
 			if (getSettings().dataRetentionEnabled) audio.cancelProcessing();
 			else audio.current?.advance("overdue"); // words that nobody keeps can't be tried again: they follow
-			closeNotice();
 		} else stopRecording();
 	};
 
@@ -287,13 +297,13 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 				bridge.onStartDictation(follow(holdKey)),
 				bridge.onStopDictation(follow(releaseKey)),
 				bridge.onStopRecording(follow(stopRecording)),
+				bridge.answerKeepRecording(() => audio.keepRecording()),
 				// Of a dictation that is being recognised, its own end tells.
 				bridge.onNoAudioDetected(() => audio.current?.phase !== "processing" && show(noAudioNotice())),
 				useSettingsStore.subscribe((now, before) => {
 					if (audio.streaming.isOn(now) && !audio.streaming.isOn(before)) warmUp();
 				}),
 			];
-			window.keepRecording = () => audio.keepRecording();
 			return () => {
 				for (const stop of stops) stop();
 				audio.cleanup();

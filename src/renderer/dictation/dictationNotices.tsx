@@ -48,9 +48,10 @@ export const busyNotice = (): ToastOptions => ({
 	title: i18n.t("dictation.busy.title"),
 	description: i18n.t("dictation.busy.description"),
 });
-export const conversationNotice = (): ToastOptions => ({
+/** "inNote": in the control panel, into the note that is chosen for dictations, which would get the words twice. */
+export const conversationNotice = (advice: "description" | "inNote" = "description"): ToastOptions => ({
 	title: i18n.t("dictation.conversation.title"),
-	description: i18n.t("dictation.conversation.description"),
+	description: i18n.t(`dictation.conversation.${advice}`),
 });
 /** Nobody has to wait for them any longer. */
 export const lateNotice = (): ToastOptions => ({ title: i18n.t("dictation.busy.title") });

@@ -17,7 +17,7 @@ beforeEach(() => {
 	useSettingsStore.setState(initial, true);
 });
 
-const noFile: SpeechReadiness = { state: "missing", what: "model", reason: "absent", detail: "/m" };
+const noFile = { state: "missing", what: "model", reason: "absent", detail: "/m" } as const;
 const chosen = { textAgentModel: "gemma" };
 const listModels = (isOtherThere: boolean): Pick<AppBridge, "listWhisperModels"> => ({
 	listWhisperModels: async () => ({
@@ -62,14 +62,19 @@ test.each<
 	expect((await findMissingModel(bridge)) === null).toBe(isSpeechUsable);
 });
 
-test.each([
-	["without any speech model nobody speaks in vain", "noFile", "Still downloading"],
-	["with one the words come as they were heard", "ready", undefined],
+test.each<[string, SpeechReadiness, string | undefined]>([
+	["without any speech model nobody speaks in vain", noFile, "Still downloading"],
+	[
+		"one that waits for a network isn't on its way",
+		{ ...noFile, reason: "offline" },
+		"The speech model is missing",
+	],
+	["with one the words come as they were heard", { state: "ready" }, undefined],
 ])("while the chosen models are coming, nobody is asked for them again: %s", async (_case, speech, title) => {
 	const showModelWizard = vi.fn<AppBridge["showModelWizard"]>();
 	const bridge = standInBridge({
 		...listModels(false),
-		getSpeechReadiness: async () => (speech === "noFile" ? noFile : { state: "ready" }),
+		getSpeechReadiness: async () => speech,
 		getDownloadJobs: async () => [{ kind: "speech", status: "downloading" } as DownloadJob],
 		showModelWizard,
 	});

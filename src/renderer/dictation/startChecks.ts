@@ -56,7 +56,8 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 		const speech = await readSpeech(bridge);
 		lacksSpeech = speech.state === "missing" && speech.what === "model";
 		const words = describeReadiness(speech, i18n.t);
-		if (words && !lacksSpeech) return { ...words, duration: 10_000 };
+		const comesByItself = !lacksSpeech || (speech.state === "missing" && speech.reason === "offline");
+		if (words && comesByItself) return { ...words, duration: 10_000 };
 	}
 	const lacksLanguage = isLanguageModelMissing(settings);
 	if (!lacksSpeech && !lacksLanguage) return null;
@@ -90,6 +91,21 @@ export async function findTarget(
 	if (!(await isNoteGone(noteId, bridge))) return { destination, noteId };
 	forgetTarget(noteId);
 	return null;
+}
+
+/** As the page without notes promises. Whoever has some chooses one; null then. */
+export async function makeFirstNote(bridge: Bridge): Promise<CaptureTarget | null> {
+	try {
+		const notes = await bridge.getNotes(null, 1);
+		const title = i18n.t("notes.list.untitledNote");
+		const saved = notes.length === 0 && (await bridge.saveNote(title, "", "personal", null, null, null));
+		if (!saved || !saved.success) return null;
+		getSettings().setDictationTargetNoteId(saved.note.id);
+		return { destination: "note", noteId: saved.note.id };
+	} catch (error) {
+		logger.warn("The first note could not be made", { error: errorMessage(error) }, "notes");
+		return null;
+	}
 }
 
 /** A busy store must not stop anybody from speaking: what can't be looked up counts as there. */

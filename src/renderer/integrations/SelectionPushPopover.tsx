@@ -19,6 +19,7 @@ import {
 	unescapeMrkdwn,
 } from "#utils/integrations/slackMarkdown.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { anySpelling } from "#utils/notes/plainSpelling.ts";
 import { getSelectionMarkdown, hasTextSelection } from "./selectionMarkdown.ts";
 import { usePush } from "./usePush.ts";
 
@@ -66,8 +67,8 @@ export function SelectionPushPopover({ editor, noteId, slack }: SelectionPushPop
 	}, [passage, footerEnabled]);
 	const recentIds = new Set(recentTargets.map(({ id }) => id));
 	const places: RecentTarget[] = [...recentTargets, ...(loaded ?? []).filter(({ id }) => !recentIds.has(id))];
-	const wanted = search.trim().toLowerCase();
-	const found = places.filter(({ name }) => name.toLowerCase().includes(wanted));
+	const wanted = anySpelling(search.trim());
+	const found = places.filter(({ name }) => name.search(wanted) >= 0);
 	const send = async ({ id: targetId, name: targetName }: RecentTarget) => {
 		if (!passage || isSending) return;
 		setIsSending(true);
@@ -91,7 +92,7 @@ export function SelectionPushPopover({ editor, noteId, slack }: SelectionPushPop
 				findFirstFocus={() => (editor.isFocused ? editor.view.dom : bar.current?.querySelector("input"))}
 				findLastFocus={() => editor.view.dom}
 				trigger={
-					<Button size="sm" look="quiet" icon={Send} onMouseDown={(event) => event.preventDefault()}>
+					<Button size="sm" look="quiet" icon={Send}>
 						{label}
 					</Button>
 				}

@@ -9,7 +9,7 @@ import { settle } from "#utils/lib/settle.ts";
 import { incompleteError, NOT_STORED_CODE, waitingError } from "#utils/meetings/captureErrors.ts";
 import { segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
 import { buildSttDictionaryPrompt } from "#utils/speech/sttDictionaryPrompt.ts";
-import { whoHears } from "#utils/speech/whoHears.ts";
+import { engineOf, whoHears } from "#utils/speech/whoHears.ts";
 
 /** Who recognises a recording, as the settings say it now. */
 export function getBatchTranscriptionOptions(settings: SettingsValues): BatchTranscriptionOptions {
@@ -19,16 +19,12 @@ export function getBatchTranscriptionOptions(settings: SettingsValues): BatchTra
 		persistRecording: settings.dataRetentionEnabled,
 		...(initialPrompt && { initialPrompt }),
 	};
-	const { route, provider, model, address } = whoHears(settings);
-	if (route === "whisper")
-		return { provider: "local", localProvider: route, localModel: model || "base", ...common };
-	if (route === "parakeet")
-		return {
-			provider: "local",
-			localProvider: "nvidia",
-			localModel: model || "parakeet-tdt-0.6b-v3",
-			...common,
-		};
+	const hearer = whoHears(settings);
+	const { route, provider, model, address } = hearer;
+	if (provider === "local") {
+		const usual = route === "parakeet" ? "parakeet-tdt-0.6b-v3" : "base";
+		return { provider, localProvider: engineOf(hearer), localModel: model || usual, ...common };
+	}
 	if (route === "account") return { provider: "cloud", mode: "orvasi", ...common };
 	const service = { cloudProvider: provider, cloudModel: model, cloudBaseUrl: address };
 	return { provider: "cloud", mode: "byok", ...service, ...common };

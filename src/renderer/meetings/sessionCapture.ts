@@ -2,6 +2,7 @@ import type { AppBridge, BridgeEvents } from "#bridge/appBridge.ts";
 import { LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import { logger } from "#renderer/app/logger.ts";
 import {
+	closeAudioContext,
 	flushCaptureNode,
 	openAudioContext,
 	openCaptureNode,
@@ -182,7 +183,7 @@ export class SessionCapture {
 		this.input = input;
 		this.owner.hold(() => input.release());
 		const context = openAudioContext({ sampleRate: SAMPLE_RATE });
-		input.hold(() => context.then((opened) => opened.close()).catch(() => {})); // also without a microphone
+		input.hold(() => closeAudioContext(context)); // also without a microphone
 		try {
 			const stream = await this.microphone.open({ orSelected: true });
 			await this.hear(input, stream, { token, source: "mic", context });

@@ -2,12 +2,12 @@ import { shouldUseStreaming } from "#renderer/dictation/routes/streamingProvider
 import { useNoteRecordingProvidersStore } from "#renderer/settings/noteRecordingProviders.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { MeetingStreamingOptions, RecordingKind } from "#types/meetings.ts";
-import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
+import { whoHears, whoHearsLive } from "#utils/speech/whoHears.ts";
 import { getBatchTranscriptionOptions } from "./meetingRecordingBatch.ts";
 
 /** Whether a recording gets its words at its end, and not while it runs: nobody else hears it live than would a dictation. */
 export function shouldUseBatchMode(settings: SettingsValues, kind: RecordingKind): boolean {
-	if (chooseRoute(settings) === "ownKey" && !shouldUseStreaming(settings, null)) return true;
+	if (whoHears(settings).route === "ownKey" && !shouldUseStreaming(settings, null)) return true;
 	return kind === "note" ? settings.noteBatchTranscriptionEnabled : settings.meetingBatchTranscriptionEnabled;
 }
 
@@ -15,7 +15,7 @@ export function shouldUseBatchMode(settings: SettingsValues, kind: RecordingKind
 export function resolveMeetingStreamingOptions(settings: SettingsValues): MeetingStreamingOptions {
 	const { provider, mode, localProvider, localModel, language } = getBatchTranscriptionOptions(settings);
 	if (provider === "local") return { provider, localProvider, localModel, language };
-	const wanted = settings.cloudTranscriptionModel;
+	const wanted = whoHearsLive(settings)?.model;
 	const [service] = useNoteRecordingProvidersStore.getState().providers ?? [];
 	if (mode === "byok" || !service) return { provider: "openai-realtime", model: wanted, mode };
 	const { id, models } = service;

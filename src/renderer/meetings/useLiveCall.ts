@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { useStore } from "zustand";
 import { LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import { bridge } from "#renderer/app/bridge.ts";
-import type { LiveCallSession, LiveCallSnapshot } from "#types/liveCall.ts";
+import type { LiveCallMeta, LiveCallSession, LiveCallSnapshot } from "#types/liveCall.ts";
 import { createLiveCallCopy } from "./liveCallCopy.ts";
 
 const copy = createLiveCallCopy(bridge);
@@ -17,10 +17,13 @@ export function useLiveCall({ watch = false } = {}): LiveCallSnapshot | null {
 	return useHeld((call) => call);
 }
 
+/** Its microphone may be open. After the stop a call goes on being transcribed for a while. */
+export const isBeingRecorded = (meta: LiveCallMeta): boolean => meta.active && meta.status !== "finishing";
+
 /** Whether a recording with a live transcript runs. Asking costs nothing. */
 export function useLiveCallRuns(): boolean {
 	useFollow();
-	return useHeld((call) => call?.meta.active === true && call.meta.status !== "finishing");
+	return useHeld((call) => call !== null && isBeingRecorded(call.meta));
 }
 
 export type LiveCall = LiveCallSnapshot & { meta: LiveCallSession };

@@ -6,6 +6,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useUnreadBrewCountSync } from "#renderer/brews/useUnreadBrewCountSync.ts";
 import { getMissingWizardRoles } from "#renderer/catalogue/modelGate.ts";
+import { findChatInput } from "#renderer/chat/composer/focusChatInput.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
@@ -46,11 +47,13 @@ import { workspaces } from "./workspaces/workspaceStore.ts";
 
 const DOUBLE_CLICK_MS = 500;
 
-window.openNoteId = () => {
-	const { activeElement: field } = document;
-	const isBeside = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
-	return isBeside ? 0 : getActiveNoteIdValue();
-};
+bridge.answerOpenNoteId(() => {
+	const { activeElement: focused } = document;
+	const isField = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
+	const question = findChatInput(); // it also gets the words when a card or a button beside it has the keyboard
+	if (question && (!isField || focused === question)) return "chat";
+	return isField ? "field" : getActiveNoteIdValue();
+});
 
 const loadNotes = () =>
 	inBackground(logger, "Loading the notes", async () => {

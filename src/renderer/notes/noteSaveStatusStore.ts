@@ -16,6 +16,8 @@ export function setNoteSaving(saving: boolean): void {
 	if (now.saving === saving && !now.failed) return;
 	noteSaveStatusStore.setState({ saving, failed: false, ...(!saving && { savedAt: Date.now() }) });
 }
+/** Since then something was typed that isn't stored yet. */
+export const markNoteEdited = (): void => noteSaveStatusStore.setState({ savedAt: null });
 export const markNoteSaveFailed = (): void => noteSaveStatusStore.setState({ saving: false, failed: true });
 export const resetNoteSaveStatus = (): void => noteSaveStatusStore.setState(nothingSaved);
 export const useNoteSaveStatus = (): NoteSaveStatus => useStore(noteSaveStatusStore);

@@ -6,12 +6,12 @@ import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { NoteItem } from "#types/store.ts";
-import { BREW_CHIP_RE } from "#utils/brews/brewChipMarkdown.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { deliverEdits } from "./editor/editorSession.ts";
+import { addEdit, deliverEdits } from "./editor/editorSession.ts";
 import { NoteDraft, type SaveState } from "./noteDraft.ts";
 import {
+	markNoteEdited,
 	markNoteSaveFailed,
 	noteSaveStatusStore,
 	resetNoteSaveStatus,
@@ -21,6 +21,8 @@ import { getActiveNoteIdValue, onNoteOpened, setActiveNoteId } from "./notesStor
 import { findUnsavedNote, forgetUnsavedNote, keepUnsavedNote, unsavedNoteIds } from "./unsavedNotes.ts";
 
 const RETRY_MS = 5000;
+/** Under this name a note's edits can be undone. */
+export const undoKeyOf = (noteId: number): string => `note ${noteId}`;
 
 // The open note while it is edited. It follows `setActiveNoteId`, saves by itself, also when the window closes, and
 // takes in what others write to the note.
@@ -75,8 +77,9 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 	};
 	const keepUnsaved = (draft: NoteDraft<NoteItem>) => {
 		const noteId = draft.note.id;
-		if (draft.isStored) forgetUnsavedNote(noteId);
-		else keepUnsavedNote(noteId, draft.unsaved);
+		if (draft.isStored) return forgetUnsavedNote(noteId);
+		keepUnsavedNote(noteId, draft.unsaved);
+		if (draft === open) markNoteEdited();
 	};
 	const draftOf = async (noteId: number): Promise<NoteDraft<NoteItem> | null> => {
 		const row = drafts.has(noteId) ? null : await main.getNote(noteId);
@@ -118,15 +121,21 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		keepUnsaved(open);
 		show(open);
 	};
-	/** For words that come from elsewhere, whichever note is open: they enter beside what is being typed. */
+	/**
+	 * For words that come from elsewhere, whichever note is open: they enter beside what is being typed. `isEdit`: the user
+	 * wants them there, and can undo that.
+	 */
 	async function changeNote(
 		noteId: number,
 		change: (note: NoteItem) => { title?: string; content?: string },
+		{ isEdit = false } = {},
 	): Promise<void> {
 		const draft = await draftOf(noteId);
 		if (!draft) return;
 		deliver();
+		const { content } = draft.note;
 		draft.edit(change(draft.note));
+		if (isEdit) addEdit(undoKeyOf(noteId), content, draft.note.content);
 		keepUnsaved(draft);
 		if (draft === open) show(open);
 		await draft.save();
@@ -146,7 +155,7 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		if (!isWritten) return;
 		const { title, content, folder_id } = draft.note;
 		if (isShown) keepKeys();
-		let words = content.replace(BREW_CHIP_RE, ""); // its summaries are gone
+		let words = content;
 		const save = () => settle(main.saveNote(title, words, "personal", null, null, folder_id));
 		const saved = await save();
 		if (saved.success) {
@@ -161,9 +170,12 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		setNoteSaving(false);
 	}
 
-	main.onNoteUpdated((row) => {
+	main.onNoteUpdated(({ replaced, ...row }) => {
 		const draft = drafts.get(row.id);
+		const before = draft?.note.content ?? replaced;
 		draft?.receive(row);
+		if (replaced !== undefined && before !== undefined)
+			addEdit(undoKeyOf(row.id), before, draft?.note.content ?? row.content);
 		if (draft === open) show(open);
 		else tidy();
 	});
@@ -195,10 +207,10 @@ follow(getActiveNoteIdValue());
 inBackground(logger, "Saving what a crash has left", opened.resumeNotes);
 // What is sent now leaves before the page is gone.
 onPageLeft(() => void opened.flushPendingSaves());
-window.isUnsaved = async () => {
+bridge.answerIsUnsaved(async () => {
 	await opened.flushPendingSaves();
 	return noteSaveStatusStore.getState().failed;
-};
+});
 
 /** With title and body as they are being typed; null while none is open. */
 export const useOpenNote = (): NoteItem | null => useStore(opened.store, ({ note }) => note);

@@ -25,8 +25,9 @@ export function typeKeptKeys(editor: Editor): void {
 
 /** As its key does: "- " begins a list. */
 function typeLetter({ view }: Editor, letter: string): void {
-	if (letter === "\n") {
-		const press = new KeyboardEvent("keydown", { key: "Enter" });
+	const key = { "\n": "Enter", "\t": "Tab" }[letter];
+	if (key) {
+		const press = new KeyboardEvent("keydown", { key });
 		view.someProp("handleKeyDown", (handle) => handle(view, press));
 		return;
 	}

@@ -6,6 +6,7 @@ import type { NoteItem, NoteUpdates } from "#types/store.ts";
 import { appendBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
 import { editorKit } from "./editor/editorKit.ts";
 import { deliverEdits, EditorSession } from "./editor/editorSession.ts";
+import { noteSaveStatusStore } from "./noteSaveStatusStore.ts";
 import { createOpenNote } from "./openNote.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -113,10 +114,13 @@ test("a letter every 50 ms, without a pause: it is stored within seconds, and ot
 	};
 	await type(" more".repeat(30));
 	expect(stored().content).toContain("Last words. more more more more more");
+	const isCalledSaved = () => noteSaveStatusStore.getState().savedAt !== null;
+	expect(isCalledSaved()).toBe(stored().content.endsWith(" more".repeat(30)));
 	await type(" end");
 	void note.changeNote(id, ({ content }) => ({ content: `${content.trimEnd()}\n\nSpoken` }));
 	await vi.advanceTimersByTimeAsync(5000);
 	expect(stored().content).toMatch(/more end\n\nSpoken$/);
+	expect(isCalledSaved()).toBe(true);
 });
 
 test("words of a note that another program deletes wait for room on the disk", async () => {

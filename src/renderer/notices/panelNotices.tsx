@@ -34,7 +34,7 @@ interface Panel {
 export function listenForNotices(main: NoticesBridge, panel: Panel): () => void {
 	const showIfAny = (notice: ToastOptions | null) => notice && panel.show(notice);
 	return joinStops([
-		main.onAppNotification((notification) => tellOfSummary(notification, panel)),
+		main.onAppNotification((notification) => TELLERS[notification.kind]?.(notification, panel)),
 		main.onAppNotificationPrefOff(({ key }) => {
 			if (key === "notifyRecordingStarted") getSettings().setNotifyRecordingStarted(false);
 		}),
@@ -68,9 +68,15 @@ export function listenForNotices(main: NoticesBridge, panel: Panel): () => void 
 	]);
 }
 
-function tellOfSummary({ kind, noteId, folderId, params }: AppNotification, panel: Panel): void {
+/** Null: it has a window of its own. */
+const TELLERS: Record<AppNotification["kind"], typeof tellOfSummary | null> = {
+	brewComplete: tellOfSummary,
+	recordingStarted: null,
+};
+
+function tellOfSummary({ noteId, folderId, params }: AppNotification, panel: Panel): void {
 	const id = noteId ? Number(noteId) : null;
-	if (kind !== "brewComplete" || (id !== null && id === getActiveNoteIdValue())) return;
+	if (id !== null && id === getActiveNoteIdValue()) return;
 	const title = i18n.t("notifications.brewComplete.title");
 	const { action = "", note = "" } = params ?? {};
 	const description = i18n.t("notifications.brewComplete.body", { action: `${action}`, note: `${note}` });

@@ -53,9 +53,8 @@ test("a failed summary says why, and of which note", () => {
 	expect(brewNotice({ status: "error", ...tooLarge })?.description).toContain("(7 passes needed, limit 5)");
 	const advice = "It spent the whole reply on reasoning. Turn off thinking for this model in Settings.";
 	expect(brewNotice({ status: "error", message: advice })?.description).toBe(advice);
-	expect(brewNotice({ status: "error", message: "HTTP 401" })?.title).toContain(
-		"failed: The provider rejected",
-	);
+	for (const refusal of [{ message: "HTTP 401" }, { message: "Nope", httpStatus: 401 }])
+		expect(brewNotice({ status: "error", ...refusal })?.title).toContain("failed: The provider rejected");
 	expect(brewNotice({ status: "error", message: "" })?.title).toBe("Summary failed");
 	expect(brewNotice({ status: "error", noteTitle: "Shopping" })?.title).toBe("Summary failed · Shopping");
 	expect(brewNotice({ status: "success" })).toBeNull();

@@ -75,9 +75,9 @@ export function downloadNotice(job: Pick<DownloadJob, "kind" | "modelId" | "stat
 }
 
 export function brewNotice(
-	brew: Pick<AutoBrewStatus, "status" | "message" | "errorCode" | "errorParams" | "noteTitle">,
+	brew: Pick<AutoBrewStatus, "status" | "message" | "httpStatus" | "errorCode" | "errorParams" | "noteTitle">,
 ): ToastOptions | null {
-	const { status, message, errorCode, errorParams, noteTitle } = brew;
+	const { status, message, httpStatus, errorCode, errorParams, noteTitle } = brew;
 	if (status !== "error") return null;
 	const text = errorCode && BREW_ERRORS[errorCode];
 	const whose = shorten(noteTitle ?? "", MAX_TITLE_CHARS);
@@ -85,7 +85,10 @@ export function brewNotice(
 	const failed = { title, variant: "destructive", duration: READ_MS } as const;
 	if (!text && message) {
 		return (
-			buildModelErrorToast({ message }, "llm", { context: title }) ?? { ...failed, description: message }
+			buildModelErrorToast({ message, status: httpStatus }, "llm", { context: title }) ?? {
+				...failed,
+				description: message,
+			}
 		);
 	}
 	const description = text ? i18n.t(text, { ...errorParams }) : i18n.t("notes.veskTasks.errors.actionFailed");

@@ -5,6 +5,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { usePlatformCapabilities } from "#renderer/app/platform.ts";
+import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { useDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
 import { ActivationModeSelector } from "#renderer/hotkeys/ActivationModeSelector.tsx";
 import { formatHotkeyLabel, getDefaultHotkey } from "#renderer/hotkeys/formatHotkeyLabel.ts";
@@ -29,6 +30,7 @@ import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { isGlobeLikeHotkey } from "#utils/hotkeys/hotkeyForms.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinSentences } from "#utils/lib/joinSentences.ts";
+import { whoHearsHere } from "#utils/speech/whoHears.ts";
 import { finishOnboarding } from "./finishOnboarding.ts";
 import { OnboardingDownloadNotice } from "./OnboardingDownloadNotice.tsx";
 
@@ -87,7 +89,7 @@ export function ActivationStep({ back, isSignedIn, onFinished }: ActivationStepP
 						<Button
 							look="primary"
 							onClick={() => {
-								getSettings().setUseLocalWhisper(true);
+								assignSpeech(whoHearsHere(getSettings()));
 								onFinished();
 							}}
 						>
@@ -159,7 +161,7 @@ function HotkeyRow() {
 					value={hotkey}
 					isForDictation
 					disabled={isRegistering}
-					validate={(wanted) => refuse("hotkey", wanted)}
+					validate={(wanted) => refuse("dictation", wanted)}
 					onChange={(wanted) => {
 						setRefusal(null);
 						void registerHotkey(wanted);

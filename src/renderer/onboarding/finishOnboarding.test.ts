@@ -56,7 +56,13 @@ test.each<[string, CloudHealth, object | null]>([
 		...(await load()),
 		CORVALEN_CLOUD_ROUTE_ENABLED: true,
 	}));
-	Object.assign(localStorage, { useLocalWhisper: "false", cloudTranscriptionMode: "orvasi" });
+	const chosen = {
+		useLocalWhisper: "false",
+		transcriptionMode: "providers",
+		cloudTranscriptionMode: "orvasi",
+	};
+	localStorage.setItem("_providerSettingsMigrated", "1");
+	Object.assign(localStorage, chosen);
 	expect(await finish(true, { cloudHealthCheck: async () => health })).toEqual(obstacle);
 	vi.doUnmock("#config/productFeatures.ts");
 });

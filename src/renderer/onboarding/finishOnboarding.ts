@@ -5,8 +5,8 @@ import { getChosenAgentName, setAgentName } from "#renderer/dictation/agentName.
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { completeOnboarding } from "#renderer/start/onboardingState.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
-import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 
 const scope = "onboarding";
 
@@ -29,8 +29,8 @@ export async function finishOnboarding(hotkey: HotkeyString, isSignedIn: boolean
 	await bridge
 		.markBundleMigrated()
 		.catch((error: unknown) => logger.warn("Marking the migration", error, scope));
-	const hasCloud = isSignedIn && isRouteAvailable("talvenmarkCloud");
-	if (!settings.useLocalWhisper && !hasCloud) settings.setCloudTranscriptionMode("byok");
+	// Else it would be the account's cloud, as soon as somebody signs in.
+	if (whoHears({ ...settings, isSignedIn }).route === "ownKey") settings.setCloudTranscriptionMode("byok");
 	await bridge
 		.saveAllKeysToEnv()
 		.catch((error: unknown) =>
@@ -41,8 +41,7 @@ export async function finishOnboarding(hotkey: HotkeyString, isSignedIn: boolean
 
 /** Any answer counts, whatever it says. */
 async function findCloudProblem(): Promise<Obstacle | null> {
-	const { useLocalWhisper, cloudTranscriptionMode } = getSettings();
-	if (useLocalWhisper || cloudTranscriptionMode !== "orvasi") return null;
+	if (whoHears({ ...getSettings(), isSignedIn: true }).route !== "account") return null;
 	const health = await bridge.cloudHealthCheck().catch((error: unknown) => {
 		logger.error("Cloud health check threw", { error: errorMessage(error) }, scope);
 		return { ok: false, messageKey: "streaming.errors.cloudUnreachable.generic" };

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
-import { act } from "react";
+import { act, type ComponentProps } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import type { BuildSettings } from "#types/buildSettings.ts";
+import type { ModelSetupFlow } from "./modelSetup/ModelSetupFlow.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -75,27 +76,46 @@ test.each([
 	expect(place.textContent).toContain(message);
 });
 
-test("whoever doesn't wait for a model that they are downloading gets it all the same", async () => {
-	const job = { id: "whisper:small", kind: "speech", modelId: "small", status: "downloading" } as const;
-	const running = { ...job, receivedBytes: 1, totalBytes: 9, startedAt: 1, updatedAt: 1, error: null };
-	const onResult = vi.fn<() => void>();
-	await draw({ getDownloadJobs: async () => [running] }, async () => {
+async function drawSetup(members: Partial<AppBridge>, props: ComponentProps<typeof ModelSetupFlow>) {
+	await draw(members, async () => {
 		const { SettingsProvider } = await import("#renderer/settings/SettingsProvider.tsx");
 		const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
 		const { ModelSetupFlow } = await import("./modelSetup/ModelSetupFlow.tsx");
 		return (
 			<SettingsProvider>
 				<ToastProvider isControlPanel={false} recordError={() => {}}>
-					<ModelSetupFlow role="stt" source="gate" onResult={onResult} />
+					<ModelSetupFlow {...props} />
 				</ToastProvider>
 			</SettingsProvider>
 		);
 	});
+}
+test("whoever doesn't wait for a model that they are downloading gets it all the same", async () => {
+	const job = { id: "whisper:small", kind: "speech", modelId: "small", status: "downloading" } as const;
+	const running = { ...job, receivedBytes: 1, totalBytes: 9, startedAt: 1, updatedAt: 1, error: null };
+	const onResult = vi.fn<() => void>();
+	await drawSetup({ getDownloadJobs: async () => [running] }, { role: "stt", source: "gate", onResult });
 	await press("Next");
 	await press("Skip");
 	expect(onResult).toHaveBeenCalledOnce();
 	expect(localStorage.getItem("whisperModel")).toBe("small");
 });
+
+test.each([
+	["a ready-made set-up", ["Back", "Back", "Back", "Basic", "Next"]],
+	["models of one's own", ["Back", "Back", "On this device", "Next"]],
+])(
+	"whoever turns from a provider to %s on this computer isn't heard there any more",
+	async (_case, names) => {
+		await drawSetup({}, { role: "both", source: "onboarding", onResult: () => {} });
+		const { useSettingsStore } = await import("#renderer/settings/settingsStore.ts");
+		act(() => useSettingsStore.setState({ openaiApiKey: "sk" }));
+		for (const name of ["Advanced", "Next", "Your own provider", "Next", "Next"]) await press(name);
+		expect(localStorage.getItem("useLocalWhisper")).toBe("false");
+		for (const name of names) await press(name);
+		expect(localStorage.getItem("useLocalWhisper")).toBe("true");
+	},
+);
 
 test("the support menu leads where this build has something, and to a web page without a mail program", async () => {
 	const openExternal = vi.fn<AppBridge["openExternal"]>(async (url) =>

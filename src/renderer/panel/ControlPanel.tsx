@@ -3,6 +3,7 @@ import { Suspense, useEffect, useLayoutEffect } from "react";
 import { useCloudMigration } from "#renderer/account/cloudMigration.ts";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
+import { Listening } from "#renderer/app/Listening.tsx";
 import { logger } from "#renderer/app/logger.ts";
 import { takeUpPresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
@@ -14,7 +15,6 @@ import { MicLevelMeter } from "#renderer/panel/status/MicLevelMeter.ts";
 import { StatusBar } from "#renderer/panel/status/StatusBar.tsx";
 import { MeetingPill } from "#renderer/panel/title/MeetingPill.tsx";
 import { TitleBar } from "#renderer/panel/title/TitleBar.tsx";
-import { restoreLocalEngines } from "#renderer/settings/models/keepLocalEngines.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
@@ -45,6 +45,7 @@ export default function ControlPanelWindow() {
 	return (
 		<Tooltips>
 			<ControlPanel />
+			<Listening />
 		</Tooltips>
 	);
 }
@@ -68,7 +69,6 @@ function ControlPanel() {
 		if (!isAdmitted) panel.leaveView();
 	}, [isAdmitted]);
 	useEffect(() => listenForRequests(bridge), []);
-	useEffect(restoreLocalEngines, []);
 	useEffect(takeUpPresetInstall, []);
 	usePanelShortcuts({ isLocked });
 	// What was asked for meanwhile doesn't pop up when the lock ends.

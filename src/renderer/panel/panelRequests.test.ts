@@ -4,15 +4,27 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
-import { getActiveNoteIdValue, setActiveNoteId, setActiveWorkspaceId } from "#renderer/notes/notesStore.ts";
+import {
+	getActiveNoteIdValue,
+	getActiveWorkspaceIdValue,
+	setActiveNoteId,
+	setActiveWorkspaceId,
+} from "#renderer/notes/notesStore.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem, WorkspaceItem } from "#types/store.ts";
-import { listenForRequests } from "./panelRequests.ts";
+import { listenForRequests, openNote } from "./panelRequests.ts";
 import { panel } from "./panelStore.ts";
 
-vi.mock("#renderer/app/bridge.ts", () => ({ bridge: standInBridge({ getNotes: async () => [] }) }));
+vi.mock("#renderer/app/bridge.ts", () => ({
+	bridge: standInBridge({
+		getNotes: async () => [],
+		getFolders: async () => folders,
+		getFolderNoteCounts: async () => [],
+	}),
+}));
 const folders = [
+	{ id: 3, name: "Meetings", is_default: 1 },
 	{ id: 4, name: "Work", is_default: 0 },
 	{ id: 5, name: "Personal", is_default: 1 },
 ] as WorkspaceItem[];
@@ -86,6 +98,20 @@ test.each([
 	await asked();
 	expect(requestRecording.mock.calls[0]?.[0]?.noteId).toBe(expected);
 	expect(panel.currentView()).toBe("personal-notes");
+});
+
+test("a note opens in its workspace, but with all notes where that one isn't offered", async () => {
+	await openNote(1, 4);
+	expect(getActiveWorkspaceIdValue()).toBe(4);
+	await openNote(2, 3);
+	expect([getActiveNoteIdValue(), getActiveWorkspaceIdValue()]).toEqual([2, null]);
+});
+
+test("the hotkey leaves the list as it is when its note is open already", async () => {
+	setActiveNoteId(1);
+	open({ presses: 1 });
+	await asked();
+	expect(getActiveWorkspaceIdValue()).toBeNull();
 });
 
 test.each(["isAnnouncing", "isRecording"])(

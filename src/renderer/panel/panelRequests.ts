@@ -11,13 +11,14 @@ import {
 	openWorkspace,
 	setActiveNoteId,
 } from "#renderer/notes/notesStore.ts";
+import { workspaces } from "#renderer/notes/workspaces/workspaceStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
-import { findDefaultWorkspace } from "#utils/notes/workspaces.ts";
+import { findDefaultWorkspace, offeredWorkspaces } from "#utils/notes/workspaces.ts";
 import { panel } from "./panelStore.ts";
 
 type RequestsBridge = Pick<
@@ -37,16 +38,20 @@ type RequestsBridge = Pick<
 	| "saveNote"
 >;
 
-/** Opens a note in its workspace. */
+/**
+ * Opens a note in its workspace. One that nobody is offered would hide all other notes, and new ones would go there: then
+ * all notes are listed.
+ */
 export async function openNote(
 	noteId: number,
 	folderId: number | null,
 	purpose?: { isToBeWritten: boolean },
 ): Promise<void> {
 	panel.show("personal-notes");
-	const opened = folderId ? openWorkspace(folderId) : null;
 	setActiveNoteId(noteId, purpose); // it needn't wait for the list
-	await opened;
+	if (!folderId) return;
+	const offered = offeredWorkspaces(await workspaces.loadWorkspaces());
+	await openWorkspace(offered.some(({ id }) => id === folderId) ? folderId : null);
 }
 
 /**
@@ -92,9 +97,7 @@ async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNaviga
 		const noteTitle = (await main.getNote(noteId))?.title ?? event.summary ?? "";
 		return meetingRecorder.startRecording({ noteId, noteTitle, folderId, recordingKind: "meeting" });
 	}
-	panel.show("personal-notes");
-	const opened = openWorkspace(folderId);
-	setActiveNoteId(noteId);
+	const opened = openNote(noteId, folderId);
 	panel.requestRecording({ noteId, folderId: folderId ?? 0, kind: "meeting", event });
 	await opened; // the recording doesn't wait for the list
 	const isBesideTheCall = getSettings().meetingHotkeyLayoutMode === "side-panel";
@@ -121,7 +124,7 @@ async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 	const note =
 		target.kind === "existing" ? existing.find(({ id }) => id === target.noteId) : await createNote(main);
 	if (!note) return logger.warn("No note could be made for the recording", undefined, "notes");
-	await openNote(note.id, note.folder_id);
+	if (note.id !== openNoteId) await openNote(note.id, note.folder_id); // else the list stays as it is
 	panel.requestRecording({ noteId: note.id, folderId: note.folder_id ?? 0, kind: "note", event: null });
 }
 

@@ -5,7 +5,7 @@ import { listenForNotices } from "#renderer/notices/panelNotices.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { useManualUpdate } from "#renderer/updates/useManualUpdate.ts";
-import { useUpdateState } from "#renderer/updates/useUpdater.ts";
+import { clearError, useIsUpdateRequired, useUpdateState } from "#renderer/updates/useUpdater.ts";
 import { openNote } from "./panelRequests.ts";
 import { panel, usePanel } from "./panelStore.ts";
 
@@ -30,11 +30,14 @@ function useUpdateToasts(): void {
 	const { toast } = useToast();
 	const isReady = useUpdateState(({ status, isDownloading }) => status.updateDownloaded && !isDownloading);
 	const error = useUpdateState((state) => state.error);
-	const isTold = usePanel((state) => state.isSettingsOpen); // they say it themselves
+	const isRequired = useIsUpdateRequired();
+	const isTold = usePanel((state) => state.isSettingsOpen) || isRequired; // these say it themselves
 	useEffect(() => {
 		if (isReady) toast(say("ready"));
 	}, [isReady, toast]);
 	useEffect(() => {
-		if (error && !isTold) toast(say("problem"));
+		if (!error || isTold) return;
+		toast(say("problem"));
+		clearError(); // else the settings would tell it again, perhaps hours later
 	}, [error, isTold, toast]);
 }

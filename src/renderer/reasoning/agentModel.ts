@@ -3,13 +3,14 @@ import { createGoogleGenerativeAI } from "@ai-sdk/google";
 import { createOpenAI } from "@ai-sdk/openai";
 import { createOpenAICompatible } from "@ai-sdk/openai-compatible";
 import { extractReasoningMiddleware, type LanguageModel, type streamText, wrapLanguageModel } from "ai";
-import { ENTERPRISE_PROVIDERS, isProvider } from "#config/providers.ts";
+import { ENTERPRISE_PROVIDERS, findProvider, isProvider } from "#config/providers.ts";
 import { bridge } from "#renderer/app/bridge.ts";
-import { getCloudModel, getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
+import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { breakModelMarks } from "#utils/reasoning/modelMarks.ts";
-import { questionAddress } from "#utils/reasoning/questionAddress.ts";
+import { isAskedNotToThink } from "#utils/reasoning/reasoningSuppression.ts";
 import type { Route } from "#utils/reasoning/routeOf.ts";
+import { modelNameOf, openAiOptionsOf, questionAddress } from "#utils/reasoning/wires/openAiWire.ts";
 import { findRoute } from "./findRoute.ts";
 
 export interface AgentModelConfig {
@@ -30,63 +31,99 @@ export interface AgentModelHandle {
 const TEMPERATURE = 0.3;
 
 type Server = Pick<Route, "base" | "key">;
-const createChatModel = (name: string, { base, key }: Server, model: string, ask?: typeof fetch) =>
-	createOpenAICompatible({ name, baseURL: base, fetch: ask, ...(key && { apiKey: key }) })(model);
+const createChatModel = (provider: string, { base, key }: Server, model: string, ask?: typeof fetch) =>
+	createOpenAICompatible({
+		name: provider,
+		baseURL: base,
+		fetch: ask,
+		...(key && { apiKey: key }),
+		// OpenAI's new models refuse the older name, also behind a company's gateway
+		transformRequestBody: ({ max_tokens, ...body }) => ({
+			...body,
+			[openAiOptionsOf(provider, model).tokenParam]: max_tokens as unknown,
+		}),
+	})(model);
+const asText = (key: string, value: unknown) =>
+	key === "arguments" && value instanceof Object ? JSON.stringify(value) : value;
+const END = `data: ${JSON.stringify({ choices: [{ index: 0, delta: {}, finish_reason: "stop" }] })}\n\n`;
+/**
+ * The kit takes an answer for a broken one when its server sends what a call asks for as a record, or ends it without a
+ * reason.
+ */
+function asTheKitReads() {
+	let rest = "";
+	let hasReason = false;
+	return new TransformStream<string, string>({
+		transform(sent, answer) {
+			const lines = (rest + sent).split("\n");
+			rest = lines.pop() ?? "";
+			for (const line of lines) {
+				const hasRecord = /^data: *\{.*"arguments" *: *\{/.test(line);
+				const read = hasRecord ? `data: ${JSON.stringify(JSON.parse(line.slice(5), asText))}` : line;
+				hasReason ||= /"finish_reason" *: *"\w/.test(line);
+				const isUnexplained = !hasReason && /^data: *\[DONE\]/.test(line);
+				answer.enqueue(`${isUnexplained ? END : ""}${read}\n`);
+			}
+		},
+		flush: (answer) => answer.enqueue(rest),
+	});
+}
+interface WholeAnswer {
+	choices?: { message?: { tool_calls?: object[] } }[];
+}
+/** Not every server heeds that a stream was asked for. */
+function asStream(whole: WholeAnswer): string {
+	const choices = whole.choices?.map(({ message, ...choice }) => {
+		const tool_calls = message?.tool_calls?.map((call, index) => ({ index, ...call }));
+		return { ...choice, delta: { ...message, tool_calls } };
+	});
+	return `data: ${JSON.stringify({ ...whole, choices })}\n\ndata: [DONE]\n\n`;
+}
 /** Whatever it is sent: notes stand in questions, in results of tools and in what the model has said of them. */
-const askOwnServer: typeof fetch = (url, init) =>
-	fetch(url, typeof init?.body === "string" ? { ...init, body: breakModelMarks(init.body) } : init);
+const askOwnServer: typeof fetch = async (url, init) => {
+	const body = typeof init?.body === "string" ? breakModelMarks(init.body) : init?.body;
+	const reply = await fetch(url, { ...init, body });
+	const isWhole = reply.headers.get("content-type")?.startsWith("application/json");
+	const sent = reply.ok && isWhole ? new Response(asStream(await reply.json())).body : reply.body;
+	if (!reply.ok || !sent) return reply;
+	const text = sent.pipeThrough(new TextDecoderStream()).pipeThrough(asTheKitReads());
+	return new Response(text.pipeThrough(new TextEncoderStream()), reply);
+};
 /** Servers that people run themselves may leave a model's thoughts in its answer. */
-const createOwnModel = (server: Server, model: string): LanguageModel =>
+const createOwnModel = (provider: string, server: Server, model: string): LanguageModel =>
 	wrapLanguageModel({
-		model: createChatModel("own", server, model, askOwnServer),
+		model: createChatModel(provider, server, model, askOwnServer),
 		middleware: extractReasoningMiddleware({ tagName: "think" }),
 	});
 
-function createProviderModel(provider: string, { base, key }: Server, model: string): LanguageModel {
+/** Each kind of service has its kit. */
+function createServiceModel(
+	route: Route,
+	{ model, disableThinking }: AgentModelConfig,
+): Pick<AgentModelHandle, "model" | "providerOptions"> {
+	const { provider, key } = route;
+	const { base, forms } = questionAddress(route);
 	const access = { baseURL: base, apiKey: key };
-	switch (provider) {
-		case "openai":
-			return createOpenAI(access)(model);
-		case "anthropic":
-			return createAnthropic(access)(model);
-		case "gemini":
-			return createGoogleGenerativeAI(access)(model);
-		case "groq":
-			return createChatModel(provider, { base, key }, model);
-		case "openrouter":
-			return createChatModel(provider, { base, key }, model.replace(/^openrouter\//, ""));
-		case "custom":
-			return createOwnModel({ base, key }, model);
-		default:
-			throw new Error(`Unsupported reasoning provider: ${provider}`);
-	}
-}
-
-function providerOptionsOf({
-	provider,
-	model,
-	disableThinking,
-}: AgentModelConfig): AgentModelHandle["providerOptions"] {
-	if (provider === "openai") return { openai: { store: false } };
-	const known = getCloudModel(model);
-	const thinksLess = known?.disableThinking || (disableThinking && known?.supportsThinking);
-	return provider === "groq" && thinksLess ? { groq: { reasoningEffort: "none" } } : undefined;
-}
-
-async function findServer(...choice: Parameters<typeof findRoute>): Promise<Server> {
-	const route = await findRoute(...choice);
-	return { base: questionAddress(route).base, key: route.key };
+	const wire = findProvider(provider)?.language?.wire;
+	if (wire === "anthropic") return { model: createAnthropic(access)(model) };
+	if (wire === "gemini") return { model: createGoogleGenerativeAI(access)(model) };
+	if (wire !== "openai" && wire !== "chat") throw new Error(`Unsupported reasoning provider: ${provider}`);
+	if (route.typed) return { model: createOwnModel(provider, { base, key }, model) };
+	if (forms.includes("responses"))
+		return { model: createOpenAI(access)(model), providerOptions: { openai: { store: false } } };
+	const thinksLess = wire === "chat" && isAskedNotToThink(provider, { model, disableThinking });
+	return {
+		model: createChatModel(provider, { base, key }, modelNameOf(provider, model)),
+		...(thinksLess && { providerOptions: { [provider]: { reasoningEffort: "none" } } }),
+	};
 }
 
 /** A model that answers in a stream and calls tools, ready for all steps of one question. */
 export async function createAgentModel(config: AgentModelConfig): Promise<AgentModelHandle> {
-	const { route, provider, model, lanUrl, baseUrl } = config;
+	const { route, model, lanUrl } = config;
+	const provider = route === "lan" ? route : config.provider;
 	if (ENTERPRISE_PROVIDERS.includes(provider)) {
 		throw new Error("Chat is not yet supported with enterprise providers (Bedrock/Azure/Vertex).");
-	}
-	if (route === "lan") {
-		if (!lanUrl?.trim()) throw new Error("No self-hosted server URL is set for chat.");
-		return { model: createOwnModel(await findServer("lan", { lanUrl }), model), temperature: TEMPERATURE };
 	}
 	if (route === "local") {
 		const started = await settle(bridge.llamaServerStart(model));
@@ -95,13 +132,13 @@ export async function createAgentModel(config: AgentModelConfig): Promise<AgentM
 			throw Object.assign(new Error(error || "Failed to start local model server"), { code });
 		}
 		const base = `http://127.0.0.1:${started.port}/v1`;
-		return { model: createOwnModel({ base, key: "" }, model), temperature: TEMPERATURE };
+		return { model: createOwnModel(provider, { base, key: "" }, model), temperature: TEMPERATURE };
 	}
+	if (route === "lan" && !lanUrl?.trim()) throw new Error("No self-hosted server URL is set for chat.");
 	if (!isProvider(provider)) throw new Error(`Unsupported reasoning provider: ${provider}`);
-	const server = await findServer(provider, { baseUrl });
+	const takesTemperature = route === "lan" || getOpenAiApiConfig(model).supportsTemperature;
 	return {
-		model: createProviderModel(provider, server, model),
-		temperature: getOpenAiApiConfig(model).supportsTemperature ? TEMPERATURE : undefined,
-		providerOptions: providerOptionsOf(config),
+		...createServiceModel(await findRoute(provider, config), config),
+		temperature: takesTemperature ? TEMPERATURE : undefined,
 	};
 }

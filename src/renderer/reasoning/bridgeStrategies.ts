@@ -14,10 +14,9 @@ function textOf(answer: Answer, otherwise: string): string {
 }
 
 /** What the main process needs of a call. Addresses and keys of other servers stay here. */
-const configOf = ({ config, systemPrompt, isCleanup }: ReasoningCall): ReasoningConfig => {
-	const { temperature, maxTokens, disableThinking, echoInputOnEmpty } = config;
-	const asked = { temperature, maxTokens, disableThinking };
-	return { ...asked, systemPrompt, echoInputOnEmpty: isCleanup ? true : echoInputOnEmpty };
+const configOf = ({ config }: ReasoningCall): ReasoningConfig => {
+	const { systemPrompt, temperature, maxTokens, disableThinking, echoInputOnEmpty } = config;
+	return { systemPrompt, temperature, maxTokens, disableThinking, echoInputOnEmpty };
 };
 
 /** What each of them is reached with. None gets to know the others' secrets. */
@@ -72,8 +71,8 @@ export function accountOptions() {
 	return { customDictionary, customPrompt: customPrompts.cleanup || undefined, ...spoken };
 }
 export const askAccount: ReasoningStrategy = async ({ text, model, agentName, config }) => {
-	const { systemPrompt } = config;
-	const options = { ...accountOptions(), ...(systemPrompt && { systemPrompt, customPrompt: undefined }) };
+	const { systemPrompt, echoInputOnEmpty: isTidying } = config;
+	const options = { ...accountOptions(), ...(!isTidying && { systemPrompt, customPrompt: undefined }) };
 	return withSessionRefresh(async () => {
 		const answer = await bridge.cloudReason(text, { ...options, model, agentName });
 		return textOf(answer, "Corvalen cloud reasoning failed");

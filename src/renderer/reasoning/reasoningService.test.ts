@@ -188,8 +188,9 @@ test.each<[string, Reply, ReasoningConfig, string]>([
 });
 
 test.each<[string, Reply, ReasoningConfig, string]>([
-	["a gateway's error", [200, { error: { message: "Rate limit" } }], cleanup, "openrouter/a/b: Rate limit"],
-	["a summary of thoughts alone", chat("<think>Hm"), summary, "spent the whole reply on reasoning"],
+	["a gateway's error", [200, { error: { message: "Busy" } }], cleanup, "openrouter/a/b: Busy"],
+	["a gateway's silence", [200, {}], cleanup, "openrouter/a/b returned no completion"],
+	["a summary of thoughts alone", chat("<think>Hm"), summary, "a/b spent the whole reply on reasoning"],
 	["a wrong key", [401, { error: { message: "Bad key" } }], cleanup, "Bad key"],
 ])("%s is reported at once", async (_case, reply, config, message) => {
 	answer = () => reply;

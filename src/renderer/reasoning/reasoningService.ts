@@ -4,15 +4,15 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { type PromptKind, resolvePrompt } from "#utils/reasoning/prompts.ts";
+import { answerIn } from "#utils/reasoning/reasoningText.ts";
+import { askDirectly } from "./askDirectly.ts";
 import { askAccount, askAnthropic, askEnterprise, askLocal } from "./bridgeStrategies.ts";
-import { askGemini } from "./gemini.ts";
-import { askChat, askOpenAi } from "./openAiPath.ts";
 import { logReasoning, type ReasoningCall, type ReasoningStrategy } from "./reasoningCall.ts";
 
 const REASONING_STRATEGIES: Record<LanguageWire, ReasoningStrategy> = {
-	openai: askOpenAi,
-	chat: askChat,
-	gemini: askGemini,
+	openai: askDirectly,
+	chat: askDirectly,
+	gemini: askDirectly,
 	anthropic: askAnthropic,
 	local: askLocal,
 	enterprise: askEnterprise,
@@ -39,7 +39,6 @@ async function processText(
 	signal?: AbortSignal,
 ): Promise<string> {
 	const model = modelId.trim();
-	const isCleanup = !config.systemPrompt;
 	const provider = config.provider || modelRegistry.getModelProvider(model);
 	if (!model && provider !== "orvasi" && provider !== "lan") throw new Error("No reasoning model selected");
 	const wire = findProvider(provider)?.language?.wire;
@@ -47,11 +46,12 @@ async function processText(
 
 	const about = { provider, model };
 	logReasoning("PROVIDER_SELECTION", { ...about, textLength: text.length });
-	const systemPrompt = config.systemPrompt || getSystemPrompt("cleanup", agentName);
-	const call: ReasoningCall = { text, model, agentName, provider, config, systemPrompt, isCleanup, signal };
+	const tidying = { ...config, systemPrompt: getSystemPrompt("cleanup", agentName), echoInputOnEmpty: true };
+	const asked = config.systemPrompt ? config : tidying;
+	const call: ReasoningCall = { text, model, agentName, provider, config: asked, signal };
 	const startedAt = performance.now();
 	try {
-		const answer = await orAborted(REASONING_STRATEGIES[wire](call), signal);
+		const answer = answerIn(await orAborted(REASONING_STRATEGIES[wire](call), signal));
 		const ms = Math.round(performance.now() - startedAt);
 		logReasoning("PROVIDER_SUCCESS", { ...about, ms, length: answer.length });
 		return answer;
@@ -62,7 +62,7 @@ async function processText(
 }
 
 /** Whoever calls a question off waits for nobody, not even for those that can't be interrupted. */
-const orAborted = <T>(work: Promise<T>, signal?: AbortSignal): Promise<T> =>
+export const orAborted = <T>(work: Promise<T>, signal?: AbortSignal): Promise<T> =>
 	signal
 		? Promise.race([
 				work,

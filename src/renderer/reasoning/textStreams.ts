@@ -1,9 +1,8 @@
 import { jsonSchema, type ModelMessage, stepCountIs, streamText, type ToolSet } from "ai";
-import { ENTERPRISE_PROVIDERS } from "#config/providers.ts";
+import { ENTERPRISE_PROVIDERS, findProvider } from "#config/providers.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import type { AgentMessage, AgentStepOptions, AgentStreamChunk } from "#types/chat.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
-import { DIRECT_PROVIDERS } from "#utils/chat/agentModels.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
 import { parseToolArgs, type ToolArgs } from "#utils/chat/toolArgs.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -37,8 +36,8 @@ function createModel(
 	provider: string,
 	{ lanUrl, baseUrl, disableThinking = false }: ReasoningConfig,
 ) {
-	const direct = DIRECT_PROVIDERS.includes(provider) ? "provider" : "local";
-	const route = lanUrl?.trim() ? "lan" : direct;
+	const { wire = "local" } = findProvider(provider)?.language ?? {};
+	const route = lanUrl?.trim() ? "lan" : wire === "local" ? wire : "provider";
 	return createAgentModel({ route, provider, model, lanUrl, baseUrl, disableThinking });
 }
 

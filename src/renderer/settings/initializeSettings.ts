@@ -1,3 +1,4 @@
+import { ACTION_SLOTS, HOTKEYS } from "#config/hotkeys.ts";
 import { normalizeUiLanguage } from "#locales/uiLanguages.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
@@ -16,8 +17,9 @@ import {
 
 const { getState, setState } = useSettingsStore;
 
+type Step = [failure: string, take: () => Promise<unknown>];
 /** Where the main process's copy wins. The comparisons are with the values of the moment before. */
-const takeFromMain = (before: SettingsState): [failure: string, step: () => Promise<unknown>][] => [
+const takeFromMain = (before: SettingsState): Step[] => [
 	[
 		"Failed to sync dictation key on startup",
 		async () => {
@@ -33,20 +35,15 @@ const takeFromMain = (before: SettingsState): [failure: string, step: () => Prom
 			if (dictationKey) setState({ dictationKey });
 		},
 	],
-	[
-		"Failed to sync record hotkey on startup",
-		async () => {
-			const hotkey = await bridge.getRecordKey();
-			if (typeof hotkey === "string" && hotkey !== before.recordKey) getState().setRecordKey(hotkey);
-		},
-	],
-	[
-		"Failed to sync chat agent hotkey on startup",
-		async () => {
-			const hotkey = await bridge.getAgentKey();
-			if (typeof hotkey === "string" && hotkey !== before.chatAgentKey) keep("chatAgentKey", hotkey);
-		},
-	],
+	// The meeting's key comes from the account.
+	...ACTION_SLOTS.filter((slot) => slot !== "meeting").map((slot): Step => {
+		const { setting, kept } = HOTKEYS[slot];
+		const take = async () => {
+			const hotkey = await bridge[`get${kept.member}` as const]();
+			if (typeof hotkey === "string" && hotkey !== before[setting]) keep(setting, hotkey);
+		};
+		return [`Failed to sync ${slot} hotkey on startup`, take];
+	}),
 	[
 		"Failed to sync activation mode on startup",
 		async () => {

@@ -4,7 +4,7 @@ import type { NoteFormattingPreferences, StartupPreferences } from "#types/setti
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
-import { whoHears } from "#utils/speech/whoHears.ts";
+import { engineOf, whoHears, whoHearsHere } from "#utils/speech/whoHears.ts";
 import { pick } from "./pick.ts";
 import { selectTextReader } from "./selectors.ts";
 import type { SettingsValues } from "./settingsState.ts";
@@ -13,12 +13,11 @@ import { useSettingsStore } from "./settingsStore.ts";
 /** Which local engines the main process keeps warm. */
 export function startupPreferences(state: SettingsValues): StartupPreferences {
 	const { provider, model: textModel } = selectTextReader(state);
-	const isNvidia = state.localTranscriptionProvider === "nvidia";
-	const model = isNvidia ? state.parakeetModel : state.whisperModel;
+	const here = whoHearsHere(state);
 	return {
 		useLocalWhisper: whoHears(state).provider === "local",
-		localTranscriptionProvider: state.localTranscriptionProvider,
-		...(model && { model }),
+		localTranscriptionProvider: engineOf(here),
+		...(here.model && { model: here.model }),
 		cleanupProvider: provider,
 		...(provider === "local" && { cleanupModel: textModel }),
 		dictationAgentProvider: provider,
@@ -48,6 +47,7 @@ export function noteFormattingPreferences(state: SettingsValues): NoteFormatting
 	return {
 		...textChoiceOf(state),
 		disableThinking: state.textAgentDisableThinking,
+		remoteReasoningType: localStorage.getItem("remoteReasoningType") ?? undefined,
 		...pick(state, COPIED),
 	};
 }

@@ -82,7 +82,11 @@ test("secrets that an earlier version stored are given to the main process befor
 	expect(Object.keys(storedTexts()).filter((key) => key.endsWith("ApiKey"))).toEqual(["mistralApiKey"]);
 });
 
-test("a key whose server an earlier version has dropped from the configuration is held to it again", async () => {
+test.each([
+	["the server that it was for", "", "http://nas/v1"],
+	["the one that was chosen there meanwhile", "http://new/v1", "http://new/v1"],
+])("a key that an earlier version holds to no server is held to %s", async (_case, inForce, server) => {
+	localStorage.cloudTranscriptionBaseUrl = inForce;
 	localStorage.speechKeyTypedFor = "http://nas/v1";
 	localStorage.textAgentKeyTypedFor = "http://nas/v1";
 	const getters = Object.keys(contract.keys).filter((name) => name.startsWith("get"));
@@ -95,5 +99,5 @@ test("a key whose server an earlier version has dropped from the configuration i
 	};
 	const { initializeSettings } = await openTestWindow(bridge);
 	await initializeSettings();
-	expect(bridge.saveServerKey.mock.calls).toEqual([["speech", "dropped", "http://nas/v1"]]);
+	expect(bridge.saveServerKey.mock.calls).toEqual([["speech", "dropped", server]]);
 });

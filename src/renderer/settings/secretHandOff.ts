@@ -152,10 +152,8 @@ export async function nameServersOfKeys(secrets: SecretValues): Promise<void> {
 	for (const [key, { role, serverRow, addresses }] of Object.entries(SERVER_KEYS)) {
 		const known = localStorage.getItem(serverRow);
 		if (known !== null && !(await bridge.getServerKey(role, ANYBODY))) continue;
-		if (known === null || known === FORGOTTEN) {
-			const rows = [...addresses, `${role}KeyServer`].map((row) => localStorage.getItem(row) ?? "");
-			localStorage.setItem(serverRow, rows.find(hasOwnAddress) ?? FORGOTTEN);
-		}
+		const rows = [...addresses, `${role}KeyServer`].map((row) => localStorage.getItem(row) ?? "");
+		localStorage.setItem(serverRow, rows.find(hasOwnAddress) ?? known ?? FORGOTTEN);
 		const value = secrets[key as SecretKey];
 		if (value) await isTakenOver(key as SecretKey, value);
 	}

@@ -103,7 +103,7 @@ test.each([
 	expect(dialog()).toContain(title);
 });
 
-test("another provider waits for its model, and nobody reads anything until then", async () => {
+test("whoever looks at other providers keeps the one that reads, until another one has its model and key", async () => {
 	localStorage.setItem("textAgentMode", "providers");
 	for (const role of ["textAgent", "cleanup"]) {
 		localStorage.setItem(`${role}Provider`, "openai");
@@ -112,20 +112,29 @@ test("another provider waits for its model, and nobody reads anything until then
 	const { press, says, getSettings } = await open("modelSelection:llm");
 	expect(says("openai · gpt-5-mini")).toBe(true);
 	await press("Anthropic");
-	expect([says("Select a model below to activate it"), says("Language Models: —")]).toEqual([true, true]);
-	expect(getSettings()).toMatchObject({
-		textAgentProvider: "anthropic",
-		textAgentModel: "",
-		cleanupProvider: "anthropic",
-		cleanupModel: "",
-	});
-	const { getTextReader } = await import("#renderer/settings/selectors.ts");
-	expect(getTextReader()).toEqual({ provider: "anthropic", model: "", address: "" });
+	expect([says("Select a model below to activate it"), says("openai · gpt-5-mini")]).toEqual([true, true]);
+	await press("Claude Haiku 4.5");
+	expect([says("Enter your API key above"), says("openai · gpt-5-mini")]).toEqual([true, true]);
+	act(() => getSettings().setAnthropicApiKey("sk-2"));
+	expect(says("anthropic · claude-haiku-4-5")).toBe(true);
 	await press("OpenAI");
-	expect(says("openai · gpt-5-mini")).toBe(true);
-	await press("Anthropic");
+	const tab = [...document.querySelectorAll("[role=radio]")].find((one) => one.textContent === "OpenAI");
+	act(() => void tab?.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowLeft", bubbles: true })));
+	expect([document.activeElement?.textContent, getSettings().cleanupProvider]).toEqual([
+		"Local",
+		"anthropic",
+	]);
 	await press("Local");
 	expect(getSettings()).toMatchObject({ textAgentMode: "local", cleanupProvider: "local" });
+});
+
+test("the key that a preset lacks can be typed though text processing is off", async () => {
+	localStorage.setItem("useCleanupModel", "false");
+	const { says } = await open("modelSelection:llm");
+	const { chooseEngines } = await import("#renderer/catalogue/chooseEngines.ts");
+	expect(says("API Key")).toBe(false);
+	act(() => chooseEngines({ text: { route: "ownProvider", provider: "groq", model: "m" } }));
+	expect(says("API Key")).toBe(true);
 });
 
 test("speech goes to a provider and back, and models on this computer are remembered", async () => {
@@ -141,13 +150,10 @@ test("speech goes to a provider and back, and models on this computer are rememb
 	expect([says("Whisper · base"), says("Voice Activity Detection")]).toEqual([true, true]);
 	await press("Parakeet TDT 0.6B");
 	expect([says("NVIDIA · parakeet-tdt-0.6b-v3"), says("Voice Activity Detection")]).toEqual([true, false]);
-	await press("Groq");
-	expect(says("Speech-to-Text: —")).toBe(true);
-	act(() => getSettings().setCloudTranscriptionModel("whisper-large-v3"));
 	await press("OpenAI");
-	expect(says("Speech-to-Text: —")).toBe(true);
-	await press("Groq");
-	expect(says("groq · whisper-large-v3")).toBe(true);
+	expect(says("NVIDIA · parakeet-tdt-0.6b-v3")).toBe(true);
+	await press("GPT-4o Transcribe");
+	expect(says("openai · gpt-4o-transcribe")).toBe(true);
 	await press("Local");
 	expect(getSettings()).toMatchObject({
 		transcriptionMode: "local",

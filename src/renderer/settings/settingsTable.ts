@@ -1,3 +1,4 @@
+import { ACTION_SLOTS, type ActionSlot, HOTKEYS, type HotkeyRow } from "#config/hotkeys.ts";
 import {
 	API_ENDPOINTS,
 	KEYED_PROVIDERS,
@@ -225,10 +226,13 @@ export const SETTINGS = {
 		read: resolveCancelHotkey,
 		accept: resolveCancelHotkey,
 	},
-	meetingKey: text("", backup),
-	/** Stored as empty when the user cleared it. */
-	recordKey: text("CommandOrControl+Shift+R"),
-	chatAgentKey: text(),
+	/** Empty: the user wants none. */
+	...(Object.fromEntries(
+		ACTION_SLOTS.map((slot) => {
+			const row: HotkeyRow = HOTKEYS[slot];
+			return [row.setting, text(row.initial ?? row.standard, row.backup && backup)];
+		}),
+	) as Record<(typeof HOTKEYS)[ActionSlot]["setting"], Stored<string>>),
 	activationMode: choice(["tap", "push"], "tap", {
 		...backup,
 		tellMain: (bridge, mode) => bridge.notifyActivationModeChanged(mode),

@@ -9,7 +9,7 @@ import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingSto
 import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
-import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { completeOnboarding, isOverlayWanted } from "./onboardingState.ts";
 import { StartupSplash } from "./StartupSplash.tsx";
 import { useStartupBootstrap } from "./useStartupBootstrap.ts";
@@ -32,7 +32,7 @@ export function MainWindowSwitch() {
 		if (isPanel) {
 			warmUp();
 			// The account's cloud hears of nobody who is heard elsewhere.
-			if (chooseRoute(getSettings()) === "account") void fetchNoteRecordingProviders();
+			if (whoHears(getSettings()).route === "account") void fetchNoteRecordingProviders();
 		}
 		// The wizard's other settings are in the shared storage; keys come from the main process only.
 		return bridge.onModelWizardResult(({ skipped }) => {
@@ -72,7 +72,7 @@ export function MainWindowSwitch() {
 	);
 }
 
-/** Stands behind the panel, so that the panel listens when the main process hears of it and sends what has waited. */
+/** Stands behind the panel: the window grows once there is something to show. */
 function SplashEnd() {
 	useEffect(() => {
 		void bridge.splashSequenceFinished();

@@ -2,12 +2,12 @@ import "./close.css";
 import "./menu.css";
 import { Autocomplete as Base } from "@base-ui/react/autocomplete";
 import { type LucideIcon, Search, X } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { FrameDialog } from "./Dialog.tsx";
 import { Icon } from "./Icon.tsx";
-import { focusBeforeKeys, takeKeptKeys } from "./keptKeys.ts";
+import { takeKeptKeys } from "./keptKeys.ts";
 
 export interface Command {
 	id: string;
@@ -49,12 +49,9 @@ export function CommandList(props: CommandListProps) {
 	const { isOpen, onClose, label, placeholder = label, query, onQuery, groups, message, footer } = props;
 	const { isBehind = false, onHurry } = props;
 	const { t } = useTranslation();
-	const [focusedBefore] = useState(focusBeforeKeys);
-	const isChosen = useRef(false);
 	const isAwaited = useRef(false);
 	const typedOn = useRef("");
 	const choose = (command: Command) => {
-		isChosen.current = true; // which has its own place for the focus
 		onClose();
 		command.onChoose(typedOn.current);
 	};
@@ -90,11 +87,6 @@ export function CommandList(props: CommandListProps) {
 			isOpen={isOpen}
 			onClose={onClose}
 			title={label}
-			finalFocus={
-				focusedBefore
-					? () => !isChosen.current && focusedBefore !== document.body && focusedBefore // its first button otherwise
-					: undefined
-			}
 			className="mt-[12vh]! flex w-xl flex-col overflow-hidden rounded-xl bg-raised shadow-lg"
 		>
 			<Base.Root

@@ -7,6 +7,7 @@ import { Button } from "./Button.tsx";
 import { classes } from "./classes.ts";
 import type { AlertDialogState, ConfirmDialogState } from "./useDialogs.ts";
 import { useFirstMoment } from "./useFirstMoment.ts";
+import { useTextBehind } from "./writtenText.ts";
 
 /** A hotkey that is being recorded hears Escape before the dialog does. */
 const HAS_ESCAPE = '[role="dialog"] [data-capturing]';
@@ -52,12 +53,8 @@ export function FrameDialog({ title, children, ...frame }: FrameDialogProps) {
 	);
 }
 
-interface ModalProps extends Pick<DialogProps, "isOpen" | "onClose" | "children" | "className"> {
-	/** Answers what has the focus when it has closed, or false for nothing; else that is what had it before. */
-	finalFocus?: () => HTMLElement | false;
-}
-function Modal({ isOpen, onClose, className, finalFocus, children }: ModalProps) {
-	const box = useRef<HTMLDivElement>(null);
+type ModalProps = Pick<DialogProps, "isOpen" | "onClose" | "children" | "className">;
+function Modal({ isOpen, onClose, ...box }: ModalProps) {
 	return (
 		<Base.Root
 			open={isOpen}
@@ -65,16 +62,22 @@ function Modal({ isOpen, onClose, className, finalFocus, children }: ModalProps)
 		>
 			<Base.Portal>
 				<Base.Backdrop className="scrim" />
-				<Base.Popup
-					ref={box}
-					className={classes("layer-dialog", className)}
-					initialFocus={() => box.current?.querySelector<HTMLElement>(FIRST) ?? true}
-					finalFocus={finalFocus}
-				>
-					{children}
-				</Base.Popup>
+				<Box isOpen={isOpen} {...box} />
 			</Base.Portal>
 		</Base.Root>
+	);
+}
+function Box({ isOpen, className, children }: Omit<ModalProps, "onClose">) {
+	const box = useRef<HTMLDivElement>(null);
+	return (
+		<Base.Popup
+			ref={box}
+			className={classes("layer-dialog", className)}
+			initialFocus={() => box.current?.querySelector<HTMLElement>(FIRST) ?? true}
+			finalFocus={useTextBehind(isOpen)}
+		>
+			{children}
+		</Base.Popup>
 	);
 }
 
@@ -120,20 +123,29 @@ interface AlertProps extends AlertDialogState, Closable {
 	first?: RefObject<HTMLElement | null>;
 	children: ReactNode;
 }
-function Alert({ open, title, description, onClose, first, children }: AlertProps) {
+function Alert({ onClose, ...question }: AlertProps) {
 	return (
-		<BaseAlert.Root open={open} onOpenChange={onClose}>
+		<BaseAlert.Root open={question.open} onOpenChange={onClose}>
 			<BaseAlert.Portal>
 				{/* A press beside the question leaves the keyboard at its answer. */}
 				<BaseAlert.Backdrop className="scrim" onMouseDown={(press) => press.preventDefault()} />
-				<BaseAlert.Popup className="dialog scroll layer-dialog" initialFocus={first}>
-					<header>
-						<BaseAlert.Title>{title}</BaseAlert.Title>
-						{description && <BaseAlert.Description>{description}</BaseAlert.Description>}
-					</header>
-					<Answers>{children}</Answers>
-				</BaseAlert.Popup>
+				<Question {...question} />
 			</BaseAlert.Portal>
 		</BaseAlert.Root>
+	);
+}
+function Question({ open, title, description, first, children }: Omit<AlertProps, "onClose">) {
+	return (
+		<BaseAlert.Popup
+			className="dialog scroll layer-dialog"
+			initialFocus={first}
+			finalFocus={useTextBehind(open)}
+		>
+			<header>
+				<BaseAlert.Title>{title}</BaseAlert.Title>
+				{description && <BaseAlert.Description>{description}</BaseAlert.Description>}
+			</header>
+			<Answers>{children}</Answers>
+		</BaseAlert.Popup>
 	);
 }

@@ -6,8 +6,9 @@ import type { FocusEvent, ReactNode } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 import { EntryLine, type EntryProps } from "./MenuEntry.tsx";
-import type { PopoverProps } from "./Popover.tsx";
+import { type PopoverProps, useIsOpen } from "./Popover.tsx";
 import { placeBeside } from "./place.ts";
+import { useTextBehind } from "./writtenText.ts";
 
 interface MenuProps extends Omit<PopoverProps, "children"> {
 	/** Entries, headings and lines, and the fields of `MenuFields.tsx`. */
@@ -15,11 +16,12 @@ interface MenuProps extends Omit<PopoverProps, "children"> {
 	/** The pointer then takes no focus from what is being typed. */
 	hasFields?: boolean;
 }
-export function Menu({ trigger, isOpen, onOpenChange, hasFields, ...list }: MenuProps) {
+export function Menu({ trigger, hasFields, isOpen: isOpenThere, onOpenChange, ...list }: MenuProps) {
+	const [isOpen, setIsOpen] = useIsOpen({ isOpen: isOpenThere, onOpenChange });
 	return (
-		<Base.Root open={isOpen} onOpenChange={onOpenChange} modal={false} highlightItemOnHover={!hasFields}>
+		<Base.Root open={isOpen} onOpenChange={setIsOpen} modal={false} highlightItemOnHover={!hasFields}>
 			<Base.Trigger render={trigger} />
-			<MenuList {...list} />
+			<MenuList isOpen={isOpen} {...list} />
 		</Base.Root>
 	);
 }
@@ -43,18 +45,30 @@ export function RowMenu({ isOpen, onClose, hasFields, ...list }: RowMenuProps) {
 			modal={false}
 			highlightItemOnHover={!hasFields}
 		>
-			<MenuList startsAtEntry {...list} />
+			<MenuList startsAtEntry isOpen={isOpen} {...list} />
 		</Base.Root>
 	);
 }
 
-interface MenuListProps extends Omit<MenuProps, "trigger" | "isOpen" | "onOpenChange" | "hasFields"> {
+interface MenuListProps extends Omit<MenuProps, "trigger" | "onOpenChange" | "hasFields"> {
 	/** Else it stands beside its trigger. */
 	anchor?: MenuAnchor | undefined;
 	/** Without a trigger the library doesn't know that a key has opened it. */
 	startsAtEntry?: boolean;
 }
-function MenuList({ label, className, children, anchor, startsAtEntry, ...place }: MenuListProps) {
+function MenuList({ anchor, label, className, children, startsAtEntry, isOpen, ...place }: MenuListProps) {
+	return (
+		<Base.Portal>
+			<Base.Positioner {...placeBeside(place)} anchor={anchor}>
+				<MenuPopup {...{ label, className, children, startsAtEntry, isOpen }} />
+			</Base.Positioner>
+		</Base.Portal>
+	);
+}
+
+type MenuPopupProps = Pick<MenuListProps, "label" | "className" | "children" | "startsAtEntry" | "isOpen">;
+/** `isOpen` is for those that don't lie in another menu, to which the keyboard returns. */
+function MenuPopup({ label, className, children, startsAtEntry, isOpen = false }: MenuPopupProps) {
 	const goToEntry = ({ target, currentTarget, relatedTarget }: FocusEvent<HTMLElement>) => {
 		const isOpenedByKey =
 			target === currentTarget && !currentTarget.contains(relatedTarget) && target.matches(":focus-visible");
@@ -62,17 +76,14 @@ function MenuList({ label, className, children, anchor, startsAtEntry, ...place 
 			target.querySelector<HTMLElement>('[role^="menuitem"]:not([aria-disabled="true"])')?.focus();
 	};
 	return (
-		<Base.Portal>
-			<Base.Positioner {...placeBeside(place)} anchor={anchor}>
-				<Base.Popup
-					onFocus={startsAtEntry ? goToEntry : undefined}
-					aria-label={label}
-					className={classes("menu scroll layer menu-scroll", className)}
-				>
-					{children}
-				</Base.Popup>
-			</Base.Positioner>
-		</Base.Portal>
+		<Base.Popup
+			finalFocus={useTextBehind(isOpen)}
+			onFocus={startsAtEntry ? goToEntry : undefined}
+			aria-label={label}
+			className={classes("menu scroll layer menu-scroll", className)}
+		>
+			{children}
+		</Base.Popup>
 	);
 }
 

@@ -54,8 +54,10 @@ interface BannerProps {
 export function Banner({ icon, tone = "primary", children, actions, className }: BannerProps) {
 	return (
 		<div className={classes("banner", tone !== "primary" && `banner-${tone}`, className)} role="status">
-			<Icon of={icon} />
-			<div className="grow">{children}</div>
+			<div className="banner-text">
+				<Icon of={icon} />
+				<div className="grow">{children}</div>
+			</div>
 			{actions}
 		</div>
 	);

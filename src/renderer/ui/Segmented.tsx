@@ -22,13 +22,24 @@ interface SegmentedProps<V extends string> {
 	/** "tabs" show another page, "choice" sets a value. */
 	kind?: "choice" | "tabs";
 	size?: "sm" | "md";
+	/** For choices that take something away: passing one by isn't choosing it. */
+	isChosenByPress?: boolean;
 	className?: string;
 }
 const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
-/** One stop for the Tab key; the arrow keys choose. */
+/** One stop for the Tab key; the arrow keys choose, or only move. */
 export function Segmented<V extends string>(props: SegmentedProps<V>) {
-	const { label, value, onChange, segments, kind = "choice", size = "sm", className } = props;
+	const {
+		label,
+		value,
+		onChange,
+		segments,
+		kind = "choice",
+		size = "sm",
+		isChosenByPress,
+		className,
+	} = props;
 	const row = useContext(RowLabelContext);
 	const box = useRef<HTMLDivElement>(null);
 	const [tile, setTile] = useState<{ translate: string; width: number } | null>(null);
@@ -43,6 +54,7 @@ export function Segmented<V extends string>(props: SegmentedProps<V>) {
 		};
 		place();
 		const watch = new ResizeObserver(place);
+		watch.observe(frame); // one that comes or goes before it moves it
 		for (const button of frame.querySelectorAll("button")) watch.observe(button);
 		return () => watch.disconnect();
 	}, [value]);
@@ -52,10 +64,11 @@ export function Segmented<V extends string>(props: SegmentedProps<V>) {
 		if (!step) return;
 		event.preventDefault();
 		const open = segments.filter((segment) => !segment.isDisabled);
-		const index = open.findIndex((segment) => segment.value === value);
+		const from = isChosenByPress ? (event.target as HTMLElement).dataset.value : value;
+		const index = open.findIndex((segment) => segment.value === from);
 		const next = open[(index + step + open.length) % open.length];
 		if (!next) return;
-		onChange(next.value);
+		if (!isChosenByPress) onChange(next.value);
 		box.current?.querySelector<HTMLElement>(`[data-value="${CSS.escape(next.value)}"]`)?.focus();
 	};
 	const state = (isChosen: boolean) =>

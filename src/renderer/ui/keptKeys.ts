@@ -33,10 +33,12 @@ export function keepKeys(typedBefore = "", onEscape?: () => void): void {
 		pasted.set(sign, copy);
 		kept.setRangeText(sign, kept.selectionStart, kept.selectionEnd, "end");
 	});
-	kept.addEventListener(
-		"keydown",
-		({ key, isComposing: isInWord }) => key === "Escape" && !isInWord && onEscape?.(),
-	);
+	kept.addEventListener("keydown", (event) => {
+		if (event.key === "Escape" && !event.isComposing) onEscape?.();
+		if (event.key !== "Tab") return;
+		event.preventDefault(); // it leads to some button, which the next blank presses
+		if (!event.shiftKey) kept.setRangeText("\t", kept.selectionStart, kept.selectionEnd, "end");
+	});
 	kept.addEventListener("compositionstart", () => (isComposing = true));
 	kept.addEventListener("compositionend", () => (isComposing = false));
 	// A dialog that closes gives the focus back to where it came from, a second click takes it. A dialog that stays keeps it.

@@ -12,7 +12,8 @@ function isRead(anchor: Element, text: string): boolean {
 		(one) => one instanceof HTMLElement && one.innerText === text && one.clientWidth > 0, // without what is hidden
 	);
 	const isCut = (element: Element) =>
-		element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight;
+		getComputedStyle(element).overflow !== "visible" &&
+		(element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight);
 	return same.length > 0 && !same.some(isCut);
 }
 

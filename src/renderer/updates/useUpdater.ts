@@ -6,6 +6,8 @@ import { createUpdateStore, type UpdateState } from "./updateStore.ts";
 
 const { store, join, ...actions } = createUpdateStore(bridge);
 
+export const { clearError } = actions;
+
 /** The state of updates, one for the whole window, and what can be done about them. */
 export function useUpdater() {
 	const state = useStore(store);

@@ -37,6 +37,7 @@ test("a killed browser comes back with its windows, their places, pages and stor
 	const shown = await open("?panel=true");
 	const hidden = await open("?hidden");
 	shown.show();
+	await until(() => shown.page.run("document.hasFocus()"));
 	shown.setBounds({ x: 333, y: 222 });
 	const storage = join(running.shell.app.dataPath, "browser", "Default", "Local Storage");
 	for (const choice of ["former", "latest"]) {
@@ -50,6 +51,7 @@ test("a killed browser comes back with its windows, their places, pages and stor
 	await loaded;
 	expect(await shown.page.run("location.search + localStorage.kept")).toBe("?panel=truelatest");
 	expect(shown).toMatchObject({ isVisible: true, bounds: { x: 333, y: 222, width: 300, height: 200 } });
+	await until(() => shown.page.run("document.hasFocus()")); // what is typed goes on into it
 	expect(hidden.isVisible).toBe(false);
 	const answer = running.shell.messages.handle("test-ask", () => "still here");
 	expect(await hidden.page.run("appBridge.ask()")).toBe("still here");
@@ -169,10 +171,14 @@ test("a page learns the path of a chosen or dropped file, not of one it made its
 	expect(readFileSync(file, "utf8")).toBe("hello");
 });
 
-test("a folder's name may have letters that the locale can't say", async () => {
+test.each([
+	["in a plain locale", { LANG: "C" }],
+	["in a locale that isn't installed", { LANG: "tr_TR.UTF-8" }],
+	["without room for temporary files", { TMPDIR: "/proc" }],
+])("a folder's name may have letters that the locale can't say, also %s", async (_, odd) => {
 	const { desktop } = running;
 	const dataPath = join(desktop.env.HOME, "jörg");
-	const { shell, end } = await startShell({ desktop, dataPath, environment: { ...desktop.env, LANG: "C" } });
+	const { shell, end } = await startShell({ desktop, dataPath, environment: { ...desktop.env, ...odd } });
 	const { page } = shell.windows.create({ width: 300, height: 200 });
 	await page.loadApp();
 	expect(await page.run("document.title")).toBe("Test");

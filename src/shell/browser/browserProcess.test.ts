@@ -1,4 +1,4 @@
-import { readdirSync, symlinkSync } from "node:fs";
+import { mkdirSync, readdirSync, symlinkSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -7,7 +7,8 @@ import { startBrowser } from "./browserProcess.ts";
 
 test("no browser is started on a full disk, where it would begin a new storage", async () => {
 	const profile = temporaryFolder();
-	symlinkSync("/dev/full", join(profile, "room"));
+	mkdirSync(join(profile, "trial"));
+	symlinkSync("/dev/full", join(profile, "trial", "20"));
 	const options = { profile, environment: {}, switches: new Map(), onEvent: () => {} };
 	await expect(startBrowser(["/bin/false"], options)).rejects.toMatchObject({ code: "ENOSPC" });
 });

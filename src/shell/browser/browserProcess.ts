@@ -1,6 +1,15 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import { existsSync, lstatSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
-import { hostname } from "node:os";
+import {
+	existsSync,
+	lstatSync,
+	mkdirSync,
+	mkdtempSync,
+	readlinkSync,
+	rmdirSync,
+	rmSync,
+	writeFileSync,
+} from "node:fs";
+import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
@@ -16,7 +25,7 @@ const PROFILE_TRIES = 60;
 const PROFILE_PAUSE_MS = 300;
 const END_LIMIT_MS = 3000;
 /** More than it writes before it has opened the storage of our pages. */
-const ROOM_BYTES = 4 * 1024 * 1024;
+const ROOM = { files: 64, bytes: 4 * 1024 * 1024 };
 
 const FLAGS = [
 	"--no-first-run",
@@ -103,15 +112,16 @@ export async function startBrowser(
 
 /** On a full disk the browser can't open the storage of our pages and begins a new one: all settings would be gone. */
 function claimProfile(profile: string): void {
-	const trial = join(profile, "room");
+	const trial = join(profile, "trial");
 	try {
-		mkdirSync(profile, { recursive: true });
-		writeFileSync(trial, Buffer.alloc(ROOM_BYTES)); // quotas don't show in any other way
+		mkdirSync(trial, { recursive: true }); // quotas, and a disk with too many files, don't show in any other way
+		const piece = Buffer.alloc(ROOM.bytes / ROOM.files);
+		for (let count = 0; count < ROOM.files; count++) writeFileSync(join(trial, String(count)), piece);
 	} catch (error) {
 		const message = `The folder ${profile} can't be written: ${errorMessage(error)}`;
 		throw Object.assign(new Error(message), { code: errorCode(error) });
 	} finally {
-		if (existsSync(trial)) rmSync(trial);
+		if (existsSync(trial)) rmSync(trial, { recursive: true });
 	}
 	removeStrangeLock(join(profile, "SingletonLock"));
 }
@@ -137,6 +147,7 @@ async function tryProgram(
 			stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
 			env: {
 				...withUnicode(options.environment),
+				TMPDIR: findTemporaryFolder(options),
 				// Else its reports would lie among those of the user's own browser, and stay when everything else goes.
 				BREAKPAD_DUMP_LOCATION: join(options.profile, "crashes"),
 			},
@@ -187,12 +198,26 @@ async function tryProgram(
 	}
 }
 
-/** It reads the names of files in the locale's encoding, and refuses a folder whose name has other letters. */
+/** Without a folder for its socket the browser ends, as if another one had the profile: on a full disk nobody heard of it. */
+function findTemporaryFolder({ environment, profile }: BrowserOptions): string {
+	const usual = environment.TMPDIR || tmpdir();
+	try {
+		rmdirSync(mkdtempSync(join(usual, "corvalen-")));
+		return usual;
+	} catch {
+		return profile;
+	}
+}
+
+/**
+ * It reads the names of files in the locale's encoding, and refuses a folder whose name has other letters. A single
+ * setting that isn't installed, as `LANG` may be, takes all others with it.
+ */
 function withUnicode(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
 	const { stdout } = spawnSync("locale", ["charmap"], { env: environment, encoding: "utf8" });
 	if (!stdout || stdout.trim() === "UTF-8") return environment; // or a system without such locales
-	const { LC_ALL, ...others } = environment;
-	return { ...others, ...(LC_ALL && { LANG: LC_ALL }), LC_CTYPE: "C.UTF-8" };
+	const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = environment;
+	return { ...environment, LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG, LC_ALL: "C.UTF-8" };
 }
 
 /** What an administrator forbids is said in plain words, and the browser ends as if all were well. */

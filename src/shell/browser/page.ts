@@ -1,6 +1,6 @@
 import { type Packet, PageStream, packetsOf } from "#shell/messages/pageStream.ts";
 import type { PageEvents, PageGuard, Remover, ShellPage } from "#types/shell.ts";
-import { type MainMessage, type PageMessage, SEND_GLOBAL } from "#utils/ipc/wire.ts";
+import { type MainMessage, type PageRequest, SEND_GLOBAL } from "#utils/ipc/wire.ts";
 import { Emitter } from "./emitter.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
 import type { CallOptions } from "./pipeClient.ts";
@@ -18,6 +18,14 @@ const LOAD_ERRORS: Record<string, number> = {
 };
 const FAILED = -2;
 
+/** What the page looks like, as a picture. */
+export interface PageFrame {
+	/** A PNG in Base64. */
+	data: string;
+	/** Another one after each start. */
+	sessionId: number;
+}
+
 interface Context {
 	id: number;
 	origin: string;
@@ -29,14 +37,14 @@ interface PageParts {
 	/** Runs before all scripts of the page. */
 	bridgeScript: string;
 	intercept(session: string): Promise<void>;
-	receive(page: Page, message: PageMessage, stream: PageStream): void;
+	receive(page: Page, message: PageRequest, stream: PageStream): void;
 	onFault(error: unknown): void;
 }
 /** What the window around the page wants to know. */
 export interface PageSignals {
 	"first-paint": [];
 	dialog: [dialog: { type: string; message: string }];
-	frame: [frame: { data: string; sessionId: number }];
+	frame: [frame: PageFrame];
 }
 
 export const eventOf = (channel: string, value?: unknown): MainMessage => [
@@ -44,6 +52,12 @@ export const eventOf = (channel: string, value?: unknown): MainMessage => [
 	channel,
 	value === undefined ? [] : [value],
 ];
+
+interface UnheardEvent {
+	channel: string;
+	packets: Packet[];
+	isStillWanted: () => boolean;
+}
 
 let lastId = 0;
 
@@ -61,6 +75,8 @@ export class Page implements ShellPage {
 	private session: string | null = null;
 	private frameId = "";
 	private stream: PageStream | null = null;
+	/** Events for this page alone, in their order. They wait for somebody in it who listens. */
+	private unheard: UnheardEvent[] = [];
 	private pageGuard: PageGuard | null = null;
 	private loadedDocument = "";
 	/** Settles once the browser does for each document what `attach` asks of it. */
@@ -111,8 +127,13 @@ export class Page implements ShellPage {
 
 	detach(): void {
 		this.session = null;
-		this.stream = null;
+		this.begin(null);
 		this.interrupt("The page has gone");
+	}
+	/** The messages of the next document, or of none for now. */
+	private begin(stream: PageStream | null): void {
+		this.stream?.end();
+		this.stream = stream;
 	}
 	private interrupt(reason: string): void {
 		for (const fail of this.waiting) fail(new Error(reason));
@@ -134,6 +155,7 @@ export class Page implements ShellPage {
 	}
 
 	async load(url: string): Promise<void> {
+		this.stream?.leave();
 		this.address = url;
 		this.isLoadingMainFrame = true;
 		await this.unlessInterrupted(this.opened());
@@ -204,17 +226,25 @@ export class Page implements ShellPage {
 	}
 
 	reload(): void {
+		this.stream?.leave();
 		void this.opened()
 			.then(() => this.navigate())
 			.catch(this.parts.onFault);
 	}
 
-	send(channel: string, value?: unknown): void {
-		this.sendPackets(packetsOf(eventOf(channel, value)));
+	send(channel: string, value?: unknown, isStillWanted = () => true): void {
+		const packets = packetsOf(eventOf(channel, value));
+		if (this.stream?.hears(channel)) this.stream.send(packets);
+		else if (!this.isDestroyed && isStillWanted())
+			this.unheard.push({ channel, packets: [...packets], isStillWanted });
 	}
-	/** For an event that was put into packets once for many pages. */
+	/** For an event that was put into packets once for many pages. It doesn't wait. */
 	sendPackets(packets: Iterable<Packet>): void {
 		this.stream?.send(packets);
+	}
+
+	async ask(channel: string, args: unknown[], limitMs: number): Promise<unknown> {
+		return this.stream?.ask(channel, args, limitMs);
 	}
 
 	async run(script: string): Promise<unknown> {
@@ -280,8 +310,7 @@ export class Page implements ShellPage {
 			case "Runtime.executionContextCreated":
 				return this.contextCreated(params);
 			case "Runtime.executionContextsCleared":
-				this.stream = null;
-				return;
+				return this.begin(null);
 			case "Runtime.bindingCalled":
 				return this.messageArrived(params);
 			case "Page.lifecycleEvent":
@@ -300,7 +329,7 @@ export class Page implements ShellPage {
 		this.isCrashed = true;
 		this.crashes++;
 		this.isLoadingMainFrame = false;
-		this.stream = null;
+		this.begin(null);
 		this.interrupt("The page has crashed");
 		if (this.session) this.parts.abandonCalls(this.session, "the page has crashed");
 		this.events.emit("process-gone", { reason, exitCode });
@@ -309,14 +338,29 @@ export class Page implements ShellPage {
 	private contextCreated({ context }: { context: Context }): void {
 		const isOurs = context.origin === PAGE_ORIGIN;
 		if (!isOurs || !context.auxData.isDefault || context.auxData.frameId !== this.frameId) return;
-		this.stream = new PageStream((...call) => this.call(...call), context.id);
+		this.begin(new PageStream((...call) => this.call(...call), context.id));
 	}
 
 	/** The send function exists in every page and frame of the window; only our own page is heard. */
 	private messageArrived(call: { name: string; payload: string; executionContextId: number }): void {
-		if (call.name !== SEND_GLOBAL || call.executionContextId !== this.stream?.contextId) return;
-		const message = this.stream.read(call.payload);
-		if (message) this.parts.receive(this, message, this.stream);
+		const { stream } = this;
+		if (call.name !== SEND_GLOBAL || call.executionContextId !== stream?.contextId) return;
+		const message = stream.read(call.payload);
+		if (!message) return;
+		if (message[0] === "answer") return stream.answered(message[1], message[2]);
+		if (message[0] === "listens") return this.heard(stream, message[1]);
+		this.parts.receive(this, message, stream);
+	}
+
+	private heard(stream: PageStream, channels: string[] | "all"): void {
+		stream.listens(channels);
+		const { unheard } = this;
+		this.unheard = [];
+		for (const event of unheard) {
+			if (!stream.hears(event.channel)) this.unheard.push(event);
+			else if (event.isStillWanted()) stream.send(event.packets);
+		}
+		if (channels === "all") this.events.emit("listening");
 	}
 
 	private lifecycleChanged(event: { frameId: string; loaderId: string; name: string }): void {

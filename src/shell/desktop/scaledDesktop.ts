@@ -32,17 +32,23 @@ function measures(factor: number) {
 	return {
 		toPixels: <M extends Measures>(values: M): M => convert(values, (value) => Math.round(value * factor)),
 		toUnits: <M extends Measures>(values: M): M => convert(values, (value) => Math.round(value / factor)),
+		/** A window as large as this is nowhere larger than the place it was made for. */
+		toUnitsInside: ({ x, y, width, height }: Rect): Rect => {
+			const [left, top] = [Math.ceil(x / factor), Math.ceil(y / factor)];
+			const [right, bottom] = [Math.floor((x + width) / factor), Math.floor((y + height) / factor)];
+			return { x: left, y: top, width: right - left, height: bottom - top };
+		},
 		/** Between two pixels of the page, too. */
 		pointToUnits: (value: number) => value / factor,
 	};
 }
 type Scale = ReturnType<typeof measures>;
 
-function scaledScreen(screen: ShellScreen, { toPixels, toUnits }: Scale): ShellScreen {
+function scaledScreen(screen: ShellScreen, { toPixels, toUnits, toUnitsInside }: Scale): ShellScreen {
 	const inUnits = (display: Display): Display => ({
 		...display,
 		bounds: toUnits(display.bounds),
-		workArea: toUnits(display.workArea),
+		workArea: toUnitsInside(display.workArea),
 	});
 	return {
 		displays: () => screen.displays().map(inUnits),

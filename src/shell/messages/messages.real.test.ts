@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Page } from "#shell/browser/page.ts";
 import { startShell, type TestShell } from "#testing/testShell.ts";
 import type { ShellWindow } from "#types/shell.ts";
 
@@ -60,6 +61,68 @@ test("events sent at once come before the reply, those of the next turn after it
 	})`);
 	remove();
 	expect(order).toEqual(["at once", "reply", "next turn"]);
+});
+
+test("an event for one page waits in its place until somebody there listens, also through a reload and a crash", async () => {
+	const window = running.shell.windows.create({ width: 400, height: 300 });
+	const { page } = window;
+	const expectNews = async (...news: string[]) => {
+		await page.run(
+			"window.heard = []; window.removeNews = appBridge.onNews((value) => heard.push(value)); 0",
+		);
+		await expect.poll(() => page.run("heard")).toEqual(news);
+	};
+	const nextDocument = () => new Promise<void>((resolve) => void page.once("loaded", resolve));
+	page.send("test-news", "before it has loaded");
+	running.shell.windows.broadcast("test-news", "how things stood");
+	await page.loadApp();
+	page.send("test-news", "nobody asked any more", () => false);
+	page.send("test-news", "while it draws");
+	await expectNews("before it has loaded", "while it draws");
+
+	let isLoaded = nextDocument();
+	page.reload();
+	page.send("test-news", "as it reloads");
+	await isLoaded;
+	await expectNews("as it reloads");
+
+	isLoaded = nextDocument();
+	page.once("process-gone", () => page.send("test-news", "after its crash"));
+	void (page as Page).call("Page.crash").catch(() => {}); // nobody is left to answer
+	await isLoaded;
+	await expectNews("after its crash");
+
+	isLoaded = nextDocument();
+	page.reload();
+	page.send("test-news", "nobody wants it");
+	await isLoaded;
+	await page.run("window.leaveScreen = appBridge.listens(); 0");
+	await expectNews();
+	page.send("test-news", "news");
+	await expect.poll(() => page.run("heard")).toEqual(["news"]);
+
+	await page.run("removeNews(); leaveScreen()"); // another screen takes its place
+	page.send("test-news", "while somebody signs in");
+	await expectNews("while somebody signs in");
+	window.destroy();
+});
+
+test("what a page is asked is answered at once, or not at all", async () => {
+	const { page } = await openWindow();
+	const ask = (...numbers: number[]) => page.ask("test-sum", numbers, 60_000);
+	const answerWith = (answerer: string) => page.run(`window.remove = appBridge.answerSum(${answerer}); 0`);
+	expect(await ask(1, 2)).toBeUndefined();
+	await answerWith("async (one, other) => one + other");
+	expect(await ask(1, 2)).toBe(3);
+	await answerWith("() => { throw new Error('a fault of the page') }");
+	expect(await ask(1, 2)).toBeUndefined();
+	await page.run("remove()");
+	expect(await ask(2, 2)).toBe(4);
+	await answerWith("() => new Promise(() => {})");
+	expect(await page.ask("test-sum", [], 10)).toBeUndefined();
+	const unanswered = ask(1, 2);
+	page.reload();
+	expect(await unanswered).toBeUndefined();
 });
 
 test("an event for all windows reaches each of them complete and in its order", async () => {

@@ -1,5 +1,5 @@
 import type { Remover, RequestHandler, ShellMessages, ShellPage } from "#types/shell.ts";
-import type { MainMessage, PageMessage } from "#utils/ipc/wire.ts";
+import type { MainMessage, PageRequest } from "#utils/ipc/wire.ts";
 import { Listeners } from "#utils/lib/listeners.ts";
 
 type Listener = (page: ShellPage, ...args: never[]) => void;
@@ -23,7 +23,7 @@ export class Messages implements ShellMessages {
 		return this.listeners.add(channel, listener);
 	}
 
-	receive(page: ShellPage, message: PageMessage, reply: (answer: MainMessage) => void): void {
+	receive(page: ShellPage, message: PageRequest, reply: (answer: MainMessage) => void): void {
 		if (message[0] === "request") {
 			const [, id, channel, args] = message;
 			void this.answer(page, id, channel, args, reply);

@@ -50,6 +50,26 @@ test("a server that knows nothing of origins streams its answer to a page", asyn
 	expect([sent, headers[0]?.authorization, headers[0]?.origin]).toEqual(["grüße", "Bearer k", undefined]);
 });
 
+test("a page that is slower than its server gets what waits for it at once", async () => {
+	answer = async (_request, response) => {
+		for (let word = 0; word < 500; word++) {
+			response.write(`${word} `);
+			if (word % 10 === 0) await new Promise((next) => setTimeout(next, 1));
+		}
+		response.end();
+	};
+	const [text, reads] = (await page.run(`(async () => {
+		let text = "", reads = 0;
+		for await (const piece of (await fetch("${address}")).body.pipeThrough(new TextDecoderStream())) {
+			text += piece;
+			if (++reads === 1) for (const end = performance.now() + 500; performance.now() < end; );
+		}
+		return [text, reads];
+	})()`)) as [string, number];
+	expect(text).toBe(Array.from({ length: 500 }, (_, word) => `${word} `).join(""));
+	expect(reads).toBeLessThan(100);
+});
+
 test("giving up at once sends nothing; later it closes the connection, before the answer and in its middle", async () => {
 	const closed = vi.fn<() => void>();
 	let hasHead = false;

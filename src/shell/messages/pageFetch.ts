@@ -1,35 +1,34 @@
-import type { ShellPage } from "#types/shell.ts";
-import {
-	FETCH_PIECE_EVENT,
-	type FetchAnswer,
-	type FetchPiece,
-	type FetchRequest,
-	SHELL_CHANNELS,
-} from "#utils/ipc/wire.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { type FetchAnswer, type FetchRequest, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
 import type { Messages } from "./messages.ts";
 import { proxyFetch, reasonOf } from "./proxyFetch.ts";
 
+/** A page that takes more at once stands still while it reads. */
+const MOST_BYTES = 16 * 1024;
+
 /** Requests of pages to other places leave from here, where no rule of the browser about origins applies. */
 export function answerFetches(messages: Messages): void {
-	const running = new Map<string, AbortController>();
-	messages.on(SHELL_CHANNELS.fetchAbort, (_page, id: string) => running.get(id)?.abort());
+	const running = new Map<string, { controller: AbortController; body?: UntakenBody }>();
+	messages.on(SHELL_CHANNELS.fetchAbort, (_page, id: string) => running.get(id)?.controller.abort());
 
 	messages.handle(
 		SHELL_CHANNELS.fetch,
 		async (page, id: string, request: FetchRequest): Promise<FetchAnswer> => {
 			const controller = new AbortController();
-			running.set(id, controller);
-			const stopWatching = page.once("destroyed", () => controller.abort());
+			const { signal } = controller;
+			const stopWatching = [
+				page.once("destroyed", () => controller.abort()),
+				page.once("process-gone", () => controller.abort()),
+			];
 			const end = () => {
-				stopWatching();
+				for (const stop of stopWatching) stop();
 				running.delete(id);
 			};
+			signal.addEventListener("abort", end);
+			running.set(id, { controller });
 			try {
-				const response = await proxyFetch(request.url, { ...request, signal: controller.signal });
+				const response = await proxyFetch(request.url, { ...request, signal });
 				const { status, statusText, url, body } = response;
-				// In the next turn: the page learns first that there is something to listen for.
-				if (body) setImmediate(() => void pass(page, id, body).finally(end));
+				if (body) running.set(id, { controller, body: new UntakenBody(body, end) });
 				else end();
 				return { status, statusText, url, headers: [...response.headers], hasBody: body !== null };
 			} catch (error) {
@@ -38,15 +37,44 @@ export function answerFetches(messages: Messages): void {
 			}
 		},
 	);
+	messages.handle(SHELL_CHANNELS.fetchNext, (_page, id: string) => running.get(id)?.body?.take());
 }
 
-async function pass(page: ShellPage, id: string, body: NonNullable<Response["body"]>): Promise<void> {
-	const send = (piece: Omit<FetchPiece, "id">) =>
-		page.send(FETCH_PIECE_EVENT, { id, ...piece } satisfies FetchPiece);
-	try {
-		for await (const bytes of body) send({ bytes: bytes as Uint8Array });
-		send({ isLast: true });
-	} catch (error) {
-		send({ error: errorMessage(reasonOf(error)) });
+/** What a server has answered and the page hasn't taken yet: a quick model says more than a page can read one by one. */
+class UntakenBody {
+	private readonly pieces: Uint8Array[] = [];
+	private readonly reading: Promise<void>;
+	private tell = () => {};
+
+	constructor(
+		body: NonNullable<Response["body"]>,
+		private readonly onEnd: () => void,
+	) {
+		this.reading = this.read(body);
+		this.reading.catch(() => {}); // whoever takes the rest is told
+	}
+	private async read(body: NonNullable<Response["body"]>): Promise<void> {
+		for await (const bytes of body) {
+			this.pieces.push(bytes as Uint8Array);
+			this.tell();
+		}
+	}
+
+	/** Undefined at the end. */
+	async take(): Promise<Uint8Array | undefined> {
+		try {
+			const more = new Promise<void>((resolve) => {
+				this.tell = resolve;
+			});
+			if (this.pieces.length === 0) await Promise.race([more, this.reading]);
+		} catch (error) {
+			this.onEnd();
+			throw reasonOf(error);
+		}
+		let size = 0;
+		const next = this.pieces.findIndex(({ length }) => (size += length) > MOST_BYTES);
+		const taken = this.pieces.splice(0, next < 0 ? this.pieces.length : Math.max(1, next));
+		if (taken.length > 0) return Buffer.concat(taken);
+		this.onEnd();
 	}
 }

@@ -19,11 +19,15 @@ export function* packetsOf(message: MainMessage): Generator<string> {
 	}
 }
 
-/** The messages of one loaded page. Replies and events share one order; a reload begins a new stream. */
+/** The messages of one loaded document. Replies, events and questions share one order; a reload begins a new stream. */
 export class PageStream {
 	private readonly reader = new MessageReader(base64);
 	private receiver: string | null = null;
 	private waiting: Packet[] | null = [];
+	/** Channels that somebody in the page listens to. */
+	private heard: Set<string> | "all" = new Set();
+	private readonly questions = new Map<number, (answer?: unknown) => void>();
+	private lastQuestion = 0;
 
 	constructor(
 		private readonly call: PageCall,
@@ -47,6 +51,40 @@ export class PageStream {
 			if (this.waiting) this.waiting.push(packet);
 			else this.post(packet);
 		}
+	}
+
+	hears(channel: string): boolean {
+		return this.heard === "all" || this.heard.has(channel);
+	}
+	listens(channels: string[] | "all"): void {
+		if (channels === "all") this.heard = channels;
+		else this.heard = new Set([...(this.heard === "all" ? [] : this.heard), ...channels]);
+	}
+	/** It is being left: what comes from now on is for the next document. */
+	leave(): void {
+		this.heard = new Set();
+	}
+
+	/** Undefined when nobody answers, or not in time. */
+	ask(channel: string, args: unknown[], limitMs: number): Promise<unknown> {
+		if (!this.hears(channel)) return Promise.resolve(undefined);
+		const id = ++this.lastQuestion;
+		return new Promise((resolve) => {
+			const timer = setTimeout(() => this.answered(id), limitMs);
+			this.questions.set(id, (answer) => {
+				clearTimeout(timer);
+				resolve(answer);
+			});
+			this.send(packetsOf(["question", id, channel, args]));
+		});
+	}
+	answered(id: number, answer?: unknown): void {
+		this.questions.get(id)?.(answer);
+		this.questions.delete(id);
+	}
+	/** The document has gone, and answers nothing any more. */
+	end(): void {
+		for (const id of this.questions.keys()) this.answered(id);
 	}
 
 	read(packet: string): PageMessage | null {

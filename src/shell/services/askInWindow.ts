@@ -8,6 +8,8 @@ export interface AskPage {
 	/** A menu opens at a place of the screen, and a click anywhere else closes it. */
 	popupAt?: Point;
 	isUnasked?: boolean;
+	/** Nobody needs the answer any more. */
+	signal?: AbortSignal;
 }
 /** Null when the window was closed without an answer; rejects when no window can be shown. */
 export type AskInWindow = (page: AskPage) => Promise<string | null>;
@@ -20,8 +22,8 @@ const waitForAnswer = (ms) => Promise.race([answered.then((answer) => ({ answer 
 /** Calls into a page have a time limit, and people think longer. */
 const ROUND_MS = 20_000;
 
-/** A page that has crashed must not keep back the message that says so. */
-const THEME_MS = 300;
+/** A page that hangs must not keep back the message that says so; one of a busy computer takes a moment. */
+const THEME_MS = 2000;
 
 /** As the application's pages are dressed; nothing while there is none, which follows the system. */
 async function chosenTheme([window]: ShellWindow[]): Promise<string> {
@@ -33,8 +35,9 @@ async function chosenTheme([window]: ShellWindow[]): Promise<string> {
 
 export const createAsker =
 	(openWindow: (options: WindowOptions) => ShellWindow, appWindows: () => ShellWindow[]): AskInWindow =>
-	async ({ title, html, size, popupAt, isUnasked }) => {
+	async ({ title, html, size, popupAt, isUnasked, signal }) => {
 		const theme = await chosenTheme(appWindows());
+		if (signal?.aborted) return null;
 		const window = openWindow({
 			...size,
 			...popupAt,
@@ -46,6 +49,7 @@ export const createAsker =
 		const closed = new Promise<null>((resolve) => {
 			window.once("closed", () => resolve(null));
 			if (popupAt) window.once("blur", () => resolve(null));
+			signal?.addEventListener("abort", () => resolve(null));
 		});
 		try {
 			// A document of its own: the application's pages and what they are allowed have nothing to do with it.

@@ -90,6 +90,7 @@ export function messagePage({
 	buttons = ["OK"],
 	defaultId = 0,
 	isUnasked,
+	signal,
 }: MessageBoxOptions): AskPage {
 	const height = FRAME_HEIGHT + 22 * linesOf(message, 44) + (detail ? 6 + 18 * linesOf(detail, 56) : 0);
 	const button = (label: string, index: number) => {
@@ -109,6 +110,7 @@ export function messagePage({
 		html,
 		size: { width: WIDTH, height: Math.min(height, MAX_HEIGHT) },
 		isUnasked,
+		signal,
 	};
 }
 

@@ -44,6 +44,11 @@ test("a question that comes by itself leaves the keyboard where it is", async ()
 	window.show();
 	await focused("Letter");
 	const options = { title: "Allow?", message: "Sound", buttons: ["Allow", "Not now"], defaultId: 1 };
+	const late = new AbortController();
+	const unanswered = dialogs.message({ ...options, cancelId: 1, signal: late.signal });
+	await focused("Allow?");
+	late.abort();
+	expect(await unanswered).toBe(1);
 	const answer = dialogs.message({ ...options, isUnasked: true });
 	const search = ["search", "--onlyvisible", "--name", "^Allow\\?$"];
 	const [id] = (await until(() => running.desktop.run("xdotool", ...search), "the question")).split("\n");

@@ -39,7 +39,15 @@ export function createDialogs(deps: DialogDeps): ShellDialogs {
 			: []),
 		typedChooser(askInWindow, home, words),
 	];
+	const open = new Set<string>();
+	/** Null also for a second press: one dialog is enough. */
 	const choose = async (request: FileRequest): Promise<string | null> => {
+		const name = JSON.stringify(request);
+		if (open.has(name)) return null;
+		open.add(name);
+		return ask(request).finally(() => open.delete(name));
+	};
+	const ask = async (request: FileRequest): Promise<string | null> => {
 		if (!hasScreen) throw new Error("Files can't be chosen without a screen");
 		const failures: string[] = [];
 		for (const chooser of choosers) {

@@ -67,6 +67,13 @@ test.each<[string, Record<string, ToolResult>, string | null, string[]]>([
 	expect(calls.at(-1)).toEqual([program, ...args]);
 });
 
+test("a double click opens one dialog", async () => {
+	const { dialogs, calls } = dialogsWith({ zenity: { code: 0, stdout: "/x\n", stderr: "" } }, null);
+	expect(await Promise.all([dialogs.openFolder(), dialogs.openFolder()])).toEqual(["/x", null]);
+	expect(await dialogs.openFolder()).toBe("/x");
+	expect(calls).toHaveLength(2);
+});
+
 test("without any dialog program a path is typed, until it can be used", async () => {
 	writeFileSync(join(home, "there.md"), "");
 	const good = join(home, "new.md");

@@ -80,8 +80,10 @@ test("a panel shows icon and menu, also one that starts later or again, and afte
 	await vi.waitFor(() => expect(clicked).toEqual(["icon"]));
 	tool("xdotool", "click", "3");
 	await untilPixel({ x: 55, y: 36 }, "ffffff");
-	tool("xdotool", "key", "Up", "Right");
-	await vi.waitFor(() => expect(["000000", "ffffff"]).not.toContain(pixel({ x: 225, y: 73 }))); // chosen
+	await vi.waitFor(() => {
+		tool("xdotool", "key", "Up", "Right"); // the menu is seen before it has the keyboard
+		expect(["000000", "ffffff"]).not.toContain(pixel({ x: 225, y: 73 })); // chosen
+	});
 	tool("xdotool", "key", "Return");
 	await vi.waitFor(() => expect(clicked).toEqual(["icon", "today"]));
 

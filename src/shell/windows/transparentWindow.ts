@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Page } from "#shell/browser/page.ts";
+import type { Page, PageFrame } from "#shell/browser/page.ts";
 import type {
 	NativeWindow,
 	NativeWindowOptions,
@@ -14,8 +14,11 @@ type Changed = (state: NativeWindowState, before: NativeWindowState) => void;
 const DOUBLE_CLICK_MS = 400;
 const DOUBLE_CLICK_PX = 5;
 /** After a change of size the browser sometimes keeps the last frame to itself. */
-const LAST_FRAME_MS = 30;
-const FIT_LIMIT_MS = 200;
+const RESIZED_MS = 30;
+/** No page that moves is quiet for so long. */
+const QUIET_MS = 150;
+/** For so long a busy browser may still deliver the former size, and its page have it. */
+const SIZE_LIMIT_MS = 3000;
 const FIT_POLL_MS = 5;
 const EVENT_TYPES = {
 	down: "mousePressed",
@@ -26,6 +29,10 @@ const EVENT_TYPES = {
 	wheel: "mouseWheel",
 } as const;
 
+/** What was pressed here stays ours until its release, also when the window lets clicks through meanwhile. */
+const isHeld = ({ buttons, type }: Pick<PaintedPointerEvent, "buttons" | "type">) =>
+	buttons > 0 || type === "up";
+
 /**
  * The browser can't draw a transparent window. Its real window stays out of sight, and what the page looks like
  * is painted into a window of ours. Only while the keyboard is needed does the real one take its place, cut to shape.
@@ -33,7 +40,10 @@ const EVENT_TYPES = {
 export class TransparentWindow implements NativeWindow {
 	state: NativeWindowState;
 	private isClickThrough = false;
-	private lastFrameTimer: NodeJS.Timeout | undefined;
+	private frameTimer: NodeJS.Timeout | undefined;
+	/** Of the last frame: each start has a number of its own. */
+	private frameSession: number | undefined;
+	private resizedAt = Number.NEGATIVE_INFINITY;
 	private lastPress = { at: 0, x: 0, y: 0, count: 0 };
 	/** The newest one, at its place on the screen. Null once the pointer has left. */
 	private pointer: PaintedPointerEvent | null = null;
@@ -68,7 +78,13 @@ export class TransparentWindow implements NativeWindow {
 	/** Begins with a frame of how the page looks now. */
 	private startFrames(): void {
 		this.call("Page.stopScreencast", {});
-		this.call("Page.startScreencast", { format: "png", everyNthFrame: 1 });
+		this.page.call("Page.startScreencast", { format: "png", everyNthFrame: 1 }).catch(() => {
+			if (!this.page.isDestroyed) this.startFramesIn(QUIET_MS); // it is just loading another document
+		});
+	}
+	private startFramesIn(ms: number): void {
+		clearTimeout(this.frameTimer);
+		this.frameTimer = setTimeout(() => this.startFrames(), ms);
 	}
 
 	get id(): number {
@@ -81,6 +97,7 @@ export class TransparentWindow implements NativeWindow {
 	}
 
 	show({ takesFocus }: { takesFocus: boolean }): void {
+		if (!this.state.isVisible) this.startFrames();
 		if (this.options.focusable) {
 			this.real.setShape(this.painted.shape());
 			this.real.show({ takesFocus });
@@ -122,8 +139,8 @@ export class TransparentWindow implements NativeWindow {
 		this.fitted = this.fitted.then(() => this.fit()).catch(() => {}); // the page has gone
 		// It grows under a resting pointer, which is then on another place of the page.
 		if (this.pointer) this.point({ ...this.pointer, type: "move" });
-		clearTimeout(this.lastFrameTimer);
-		this.lastFrameTimer = setTimeout(() => this.startFrames(), LAST_FRAME_MS);
+		this.resizedAt = performance.now();
+		this.startFramesIn(RESIZED_MS);
 	}
 	configure(options: Partial<NativeWindowOptions>): void {
 		const wasFocusable = this.options.focusable;
@@ -141,33 +158,51 @@ export class TransparentWindow implements NativeWindow {
 	setShape(): void {}
 
 	destroy(): void {
-		clearTimeout(this.lastFrameTimer);
+		clearTimeout(this.frameTimer);
 		for (const remove of this.removers) remove();
 		this.painted.destroy();
 		this.real.destroy();
 	}
 
-	private paint({ data, sessionId }: { data: string; sessionId: number }): void {
-		this.call("Page.screencastFrameAck", { sessionId });
-		this.painted.paint(Buffer.from(data, "base64"));
+	/**
+	 * While earlier frames are on their way to a busy computer, the browser leaves later ones out, the last one too: only
+	 * the first frame of a start is certain to show the page as it is.
+	 */
+	private paint({ data, sessionId }: PageFrame): void {
+		// Else the browser sends two, and waits for the next start: nobody sees what moves there.
+		if (this.state.isVisible) this.call("Page.screencastFrameAck", { sessionId });
+		const png = Buffer.from(data, "base64");
+		const isFirst = sessionId !== this.frameSession;
+		const isFormer = this.isOfFormerSize(png);
+		this.frameSession = sessionId;
+		if (!isFirst || isFormer) this.startFramesIn(QUIET_MS);
+		if (isFormer) return;
+		this.painted.paint(png);
 		if (this.options.focusable && this.state.isVisible) this.real.setShape(this.painted.shape());
 	}
 
+	/** Right after a change of size the browser sends the page as it was, enlarged or made small. */
+	private isOfFormerSize(png: Buffer): boolean {
+		const { width, height } = this.state.bounds;
+		const shape = (png.readUInt32BE(16) * height) / (png.readUInt32BE(20) * width);
+		return Math.abs(shape - 1) > 0.05 && performance.now() - this.resizedAt < SIZE_LIMIT_MS;
+	}
+
 	private async fit(): Promise<void> {
-		for (let waited = 0; waited < FIT_LIMIT_MS; waited += FIT_POLL_MS) {
+		for (const end = performance.now() + SIZE_LIMIT_MS; performance.now() < end; await sleep(FIT_POLL_MS)) {
 			const { cssLayoutViewport: view } = await this.page.call<{
 				cssLayoutViewport: { clientWidth: number; clientHeight: number };
 			}>("Page.getLayoutMetrics");
 			const { width, height } = this.state.bounds;
-			if (view.clientWidth === width && view.clientHeight === height) return;
-			await sleep(FIT_POLL_MS);
+			// On a scaled display both are rounded.
+			if (Math.abs(view.clientWidth - width) <= 1 && Math.abs(view.clientHeight - height) <= 1) return;
 		}
 	}
 
 	/** At a place on the screen. */
 	private point(event: PaintedPointerEvent): void {
 		this.pointer = event.type === "leave" ? null : event;
-		if (!this.isClickThrough) void this.fitted.then(() => this.tell(event));
+		if (!this.isClickThrough || isHeld(event)) void this.fitted.then(() => this.tell(event));
 	}
 
 	private tell({ type, button, buttons, deltaX, deltaY, modifiers, ...place }: PaintedPointerEvent): void {
@@ -180,8 +215,8 @@ export class TransparentWindow implements NativeWindow {
 		const { alt, control, meta, shift } = modifiers;
 		// What is pressed here is also released here: the page hears nothing of places outside.
 		const { x, y, width, height } = this.state.bounds;
-		const isHeld = buttons > 0 || type === "up";
-		const within = (place: number, size: number) => (isHeld ? Math.max(0, Math.min(place, size - 1)) : place);
+		const within = (place: number, size: number) =>
+			isHeld({ buttons, type }) ? Math.max(0, Math.min(place, size - 1)) : place;
 		this.call("Input.dispatchMouseEvent", {
 			type: EVENT_TYPES[type],
 			...(type === "leave"

@@ -259,9 +259,9 @@ export class Window implements ShellWindow {
 		return true;
 	}
 
-	/** The browser ends a busy page unheard, long before our limit. */
+	/** The browser ends a busy page unheard, long before our limit: it has its last word before, and ends what it does. */
 	private async endPage(): Promise<void> {
-		await this.page.call("Runtime.evaluate", { expression: "0" });
+		await this.page.call("Runtime.evaluate", { expression: "dispatchEvent(new Event('pagehide'))" });
 		await this.page.call("Page.close");
 	}
 

@@ -4,9 +4,10 @@ import { startShell, type TestShell } from "#testing/testShell.ts";
 import type { ShellWindow, WindowOptions } from "#types/shell.ts";
 
 const PILL = `<!doctype html><title>Pill</title><body style="margin:0;background:transparent">
+	<script>addEventListener("mouseup", () => appBridge.tell("release"))</script>
 	<button style="position:absolute;left:50px;top:50px;width:100px;height:40px;border:0;background:rgb(0,128,0)"
 		onmouseenter="appBridge.tell('enter')" onmouseleave="appBridge.tell('leave')"
-		onclick="appBridge.tell('click')"></button><input style="position:absolute;left:60px;top:60px;width:50px">`;
+		onmousedown="appBridge.tell('press')" onclick="appBridge.tell('click')"></button><input style="position:absolute;left:60px;top:60px;width:50px">`;
 const PANEL = `<!doctype html><title>Panel</title><body style="margin:0;background:rgb(0,0,255)">
 	<header style="height:40px;-webkit-app-region:drag"><button id="b" style="-webkit-app-region:no-drag">b</button></header>
 	<a href="https://elsewhere.example/" style="position:absolute;left:20px;top:100px">out</a>
@@ -183,6 +184,13 @@ test("a transparent window shows what is below it, takes clicks and never the fo
 	expect(told).not.toContain("click");
 
 	pill.setClickThrough(false);
+	await run("xdotool", "mousemove", "240", "185", "mousedown", "1");
+	await until(() => told.at(-1) === "press");
+	pill.setClickThrough(true);
+	await run("xdotool", "mousemove", "20", "300", "mouseup", "1");
+	await until(() => told.includes("release")); // what was pressed is released, wherever that is
+
+	pill.setClickThrough(false);
 	pill.setFocusable(true);
 	pill.focus();
 	await until(() => pill.isFocused);
@@ -208,6 +216,21 @@ test("a transparent window that changes its size and its page at once shows the 
 		await isPainted;
 		await until(async () => (await colourAt(10, 10)) === colour);
 	}
+	pill.destroy();
+});
+
+test("a transparent window shows what its page has come to while we were busy", async () => {
+	const pill = await open({ url: "pill.html", transparent: true, focusable: false, width: 96, height: 96 });
+	pill.showWithoutFocus();
+	await until(async () => (await colourAt(55, 55)) === GREEN);
+	await pill.page.run(`void (async () => {
+		for (let turn = 0; turn < 20; turn++) {
+			document.body.style.background = turn < 19 ? "rgb(" + turn + ",0,0)" : "#${BLUE}";
+			await new Promise(requestAnimationFrame);
+		}
+	})()`);
+	for (const end = Date.now() + 700; Date.now() < end; );
+	await until(async () => (await colourAt(10, 10)) === BLUE);
 	pill.destroy();
 });
 

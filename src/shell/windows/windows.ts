@@ -47,6 +47,7 @@ export class Windows implements ShellWindows {
 	private readonly open = new Set<Window>();
 	private readonly dialogs = new Set<Window>();
 	private focusBefore: number | null = null;
+	private lastFocused: Window | null = null;
 	private bridgeScript: string | null = null;
 
 	constructor(private readonly parts: WindowsParts) {
@@ -66,6 +67,7 @@ export class Windows implements ShellWindows {
 		});
 		events.on("restored", () => {
 			for (const window of this.open) window.reopen();
+			inBackground(parts.log, "Giving the keyboard back to a window", this.focusAgain());
 		});
 		events.on("stray-page", (url, opener) => {
 			const { page } = [...this.open].find((window) => window.targetId === opener) ?? {};
@@ -107,6 +109,7 @@ export class Windows implements ShellWindows {
 			closeTarget: (targetId) => void this.closeTarget(targetId),
 			setZoom: (windowId, factor) => browser.setZoom(windowId, factor),
 			onFocus: (focused) => {
+				this.lastFocused = focused;
 				if (!isDialog) this.parts.onFocus(focused);
 			},
 			onClosed: (closed) => {
@@ -142,9 +145,10 @@ export class Windows implements ShellWindows {
 	}
 
 	/** Large events are common, and putting one into packets takes longer than sending it. */
-	broadcast(channel: string, value?: unknown): void {
+	broadcast(channel: string, value?: unknown, except?: ShellPage): void {
 		const packets = Array.from(packetsOf(eventOf(channel, value)), (packet) => Buffer.from(packet));
-		for (const window of this.open) if (!this.dialogs.has(window)) window.page.sendPackets(packets);
+		for (const window of this.open)
+			if (!this.dialogs.has(window) && window.page !== except) window.page.sendPackets(packets);
 	}
 
 	/** Closes one after the other, up to the first that refuses. */
@@ -262,6 +266,13 @@ export class Windows implements ShellWindows {
 	private async rememberFocus(): Promise<void> {
 		const active = await this.parts.desktop().input.activeWindow();
 		if (active && active.pid !== this.parts.browser.pid) this.focusBefore = active.id;
+	}
+	/** Whoever was writing when the browser crashed goes on, unless another program has the keyboard by now. */
+	private async focusAgain(): Promise<void> {
+		const window = this.lastFocused;
+		await window?.ready;
+		const active = await this.parts.desktop().input.activeWindow();
+		if (window?.isVisible && (!active || active.pid === this.parts.browser.pid)) window.focus();
 	}
 	private async returnFocus(): Promise<void> {
 		if (this.focusBefore !== null) await this.parts.desktop().input.activate(this.focusBefore);

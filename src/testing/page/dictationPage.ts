@@ -26,7 +26,10 @@ async function dictate(rms?: number) {
 		return { success: true, text: "Heard." };
 	};
 	const settings = () => ({ ...getSettings(), dataRetentionEnabled: false }); // there is no store here
-	const bridge = standInBridge({ transcribeLocalWhisper, capturePasteTarget: async () => null });
+	const bridge = standInBridge({
+		transcribeLocalWhisper,
+		takeDictationPlace: async () => ({ window: null, noteId: null }),
+	});
 	const audio = new AudioManager(bridge, settings);
 	const ended = new Promise<string>((resolve) => {
 		audio.setCallbacks({

@@ -17,6 +17,9 @@ export interface Difference {
 	stored?: string;
 }
 
+/** As somebody writes on who has only looked at something. */
+export const WORDS_AFTER_LOOK = " so";
+
 const letters = (text: string) => text.replace(/\s+/g, "");
 const words = (text: string) => text.replaceAll("▪", " ▪ ").replace(/\s+/g, " ").trim();
 
@@ -85,6 +88,8 @@ export function expectTexts(
 	switch (kind) {
 		case "type":
 			return put(value);
+		case "look":
+			return put(WORDS_AFTER_LOOK);
 		case "paste":
 			return [value, `${value} `, withoutFormats(value), textOfPage(value)]
 				.flatMap(put)
@@ -99,6 +104,7 @@ export function expectTexts(
 			return [`${text}\n${textOfStored(value)}`];
 		case "press":
 			return value === "Divider" ? [...put("▪"), `${text.slice(0, to)}▪${tail}`] : [text];
+		case "click":
 		case "leave":
 		case "pause":
 			return [text];
@@ -107,9 +113,10 @@ export function expectTexts(
 	}
 	if (value.endsWith("Return")) return [...put("\n"), `${text.slice(0, to)}\n${tail}`]; // a chip stays
 	if (value === "ctrl+x") return [head + tail];
-	if (value === "ctrl+v") return copied === null ? null : put(copied);
+	if (value === "ctrl+v") return copied === null ? null : [copied, `${copied} `].flatMap(put);
 	if (value === "ctrl+z ctrl+y") return earlier;
 	if (/ctrl\+(?:z|y|BackSpace)/.test(value)) return null;
+	if (value === "Tab") return [text, ...put("\t")];
 	if (!/BackSpace|Delete/.test(value)) return [text];
 	if (from < to) return [head + tail];
 	const after = text.slice(from);

@@ -1,6 +1,6 @@
-/** What a pair of hands does: a kind, and the text, keys or button that belong to it. */
+/** What a pair of hands does: a kind, and the text, keys, button or place that belong to it. */
 export type Step = readonly [
-	kind: "type" | "key" | "press" | "link" | "paste" | "append" | "leave" | "pause",
+	kind: "type" | "key" | "press" | "click" | "look" | "link" | "paste" | "append" | "leave" | "pause",
 	value: string,
 ];
 
@@ -27,6 +27,15 @@ const KEYS = [
 	.flatMap((line) => line.split(","))
 	.flatMap((entry) => Array<string>(Number(entry[0])).fill(entry.slice(2)));
 const BUTTONS = "Bulleted list,Numbered list,Checklist,Inline code,Highlight,Bold,Divider".split(",");
+/** Beside the text, where nothing else is pressed; below it, where there is little. */
+const PLACES = "0.02 0.1,0.02 0.5,0.97 0.3,0.97 0.75".split(",");
+/** What opens over a text or beside it: keys or a button. */
+export const LOOKS = [
+	"ctrl+k",
+	"[aria-label=Export]",
+	".page-head .chip",
+	"[aria-label=Formatting] [aria-haspopup=menu]",
+];
 /** What others write below a note. */
 const BODIES = [
 	"outside",
@@ -75,7 +84,9 @@ export function planWork(seed: number): Step[] {
 	return Array.from({ length: 30 }, (_, index): Step => {
 		const kind = random();
 		if (kind < 0.4) return ["type", words()];
-		if (kind < 0.84) return ["key", any(KEYS)];
+		if (kind < 0.8) return ["key", any(KEYS)];
+		if (kind < 0.82) return ["click", any(PLACES)];
+		if (kind < 0.84) return ["look", any(LOOKS)];
 		if (kind < 0.89) return ["press", any(BUTTONS)];
 		if (kind < 0.91) return ["link", "https://example.org/link"];
 		if (kind < 0.96) return ["paste", any(PASTED)];

@@ -11,6 +11,7 @@ import {
 	expectTexts,
 	type Shown,
 	textOfStored,
+	WORDS_AFTER_LOOK,
 } from "./expectText.ts";
 import { ADDRESSES, type Step } from "./planWork.ts";
 
@@ -103,7 +104,10 @@ export class Typist {
 				if (/^ctrl\+[cx]$/.test(value) && before.from < before.to)
 					copied = before.text.slice(before.from, before.to);
 				now = await this.look();
-				if (!(await this.hasFocus())) await this.page(`${BODY}.focus()`);
+				if (!(await this.hasFocus())) {
+					if (kind === "click" || kind === "look") return { kind: `keyboard after ${kind} ${value}` };
+					await this.page(`${BODY}.focus()`);
+				}
 				const texts = kind === "leave" ? null : expectTexts(step, before, copied, earlier);
 				const what = `screen after ${kind === "key" ? value : kind}`;
 				const difference = texts && compare(what, texts, now.text);
@@ -187,6 +191,13 @@ export class Typist {
 				return this.use("key", "--delay", "4", ...value.split(" "));
 			case "press":
 				return this.pressTool(value);
+			case "click":
+				return this.pointAt("article", ...value.split(" ").map(Number));
+			case "look":
+				if (value.startsWith("ctrl")) await this.use("key", value);
+				else await this.pointAt(value);
+				await until(() => this.page(`document.querySelector(".layer, .layer-dialog") !== null`), value);
+				return this.use("key", "Escape", "type", "--delay", "4", "--args", "1", "--", WORDS_AFTER_LOOK);
 			case "link":
 				await this.pressTool("Link");
 				await until(() => this.page(`document.activeElement.ariaLabel === "Link address"`));
@@ -213,6 +224,12 @@ export class Typist {
 		await this.app.desktop.run("xdotool", ...hands, "key", "Pause");
 		this.pauses++;
 		await until(() => this.page(`window.pauses >= ${this.pauses}`));
+	}
+	private async pointAt(selector: string, toX = 0.5, toY = 0.5): Promise<void> {
+		const place = await this.page<number[]>(`(({ x, y, width, height }) => [
+			screenX + outerWidth - innerWidth + x + width * ${toX}, screenY + outerHeight - innerHeight + y + height * ${toY},
+		].map(Math.round))(document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect())`);
+		await this.use("mousemove", ...place.map(String), "mousedown", "1", "sleep", "0.1", "mouseup", "1");
 	}
 	private pressTool(name: string): Promise<void> {
 		return this.page(`document.querySelector('[aria-label="Formatting"] [aria-label="${name}"]').click()`);

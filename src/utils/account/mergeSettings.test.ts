@@ -7,6 +7,7 @@ const merge = (input: Partial<Parameters<typeof mergeSettings>[0]>) =>
 		local: {},
 		agreed: {},
 		isSetting: (name) => name !== "notASetting",
+		canWork: ({ provider }) => provider !== "openai",
 		...input,
 	});
 
@@ -31,7 +32,14 @@ test.each([
 	["no other entry of the storage", { remote: { notASetting: "x" } }, {}],
 	[
 		"nothing that belongs to another computer",
-		{ remote: { noteFilesPath: "/home/b", activationMode: "push", whisperModel: "large" } },
+		{
+			remote: {
+				noteFilesEnabled: true,
+				noteFilesPath: "/home/b",
+				activationMode: "push",
+				whisperModel: "large",
+			},
+		},
 		{},
 	],
 ])("taken over: %s", (_case, input, expected) => {
@@ -72,8 +80,16 @@ test("a change made here is unsent until the account has it", () => {
 
 const here = { useLocalWhisper: "true", transcriptionMode: "local", cloudTranscriptionProvider: "openai" };
 const away = { useLocalWhisper: "false", transcriptionMode: "providers", cloudTranscriptionProvider: "groq" };
+const server = { ...away, transcriptionMode: "self-hosted", remoteTranscriptionUrl: "http://nas.local" };
 test.each<[string, object, object, object, string[]]>([
 	["whoever is heard here stays so", away, here, here, ["useLocalWhisper", "cloudTranscriptionProvider"]],
+	[
+		"and so does a server of one's own",
+		away,
+		server,
+		server,
+		["useLocalWhisper", "cloudTranscriptionProvider"],
+	],
 	["whoever is heard elsewhere follows, also back", here, away, away, []],
 	[
 		"a choice that was made here isn't mixed with another",
@@ -81,6 +97,20 @@ test.each<[string, object, object, object, string[]]>([
 		away,
 		here,
 		[],
+	],
+	[
+		"nobody is taken over who can't work here",
+		{ ...away, cloudTranscriptionProvider: "openai" },
+		away,
+		away,
+		["useLocalWhisper", "cloudTranscriptionProvider"],
+	],
+	[
+		"another local model is no news for others",
+		away,
+		{ ...here, whisperModel: "small" },
+		here,
+		["useLocalWhisper"],
 	],
 ])("the choice of who hears: %s", (_case, remote, local, agreed, elsewhere) => {
 	const input = { remote: { ...remote }, local: { ...local }, agreed: { ...agreed } };

@@ -1,3 +1,7 @@
+import { type TextReader, type TextSettings, textChoiceOf, whoReads } from "#utils/reasoning/whoReads.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
+import { type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
+
 /** Settings by name, as the windows' shared storage holds them. */
 export type SettingTexts = Record<string, string>;
 
@@ -12,6 +16,7 @@ const STAYS_HERE: readonly string[] = [
 	"gcalAccounts",
 	"dictationTargetNoteId",
 	"dictationTargetPinned",
+	"noteFilesEnabled",
 	"noteFilesPath",
 	"selectedMicDeviceId",
 	"activationMode",
@@ -21,10 +26,10 @@ const STAYS_HERE: readonly string[] = [
 ];
 
 /** Settings that say together who hears the user, and who reads their text: taken over together, or not at all. */
-const CHOICES: { isLocal: (texts: SettingTexts) => boolean; names: readonly string[] }[] = [
+const CHOICES: { whoIn: (texts: SettingTexts) => SpeechHearer | TextReader; names: readonly string[] }[] = [
 	{
-		isLocal: ({ useLocalWhisper = "true", transcriptionMode }) =>
-			useLocalWhisper === "true" || transcriptionMode === "local",
+		whoIn: ({ useLocalWhisper, ...texts }) =>
+			whoHears({ ...KEPT_SETTINGS, ...texts, useLocalWhisper: useLocalWhisper !== "false" }),
 		names: [
 			"useLocalWhisper",
 			"localTranscriptionProvider",
@@ -35,10 +40,12 @@ const CHOICES: { isLocal: (texts: SettingTexts) => boolean; names: readonly stri
 			"cloudTranscriptionModel",
 			"cloudTranscriptionBaseUrl",
 			"cloudTranscriptionMode",
+			"remoteTranscriptionUrl",
 		],
 	},
 	{
-		isLocal: ({ textAgentMode = "local" }) => textAgentMode === "local",
+		whoIn: (texts) =>
+			whoReads(textChoiceOf({ textAgentMode: "local", ...texts } as Partial<TextSettings> as TextSettings)),
 		names: [
 			"textAgentMode",
 			"textAgentProvider",
@@ -89,6 +96,10 @@ interface MergeInput {
 	local: SettingTexts;
 	/** What the account and this computer last agreed on. */
 	agreed: SettingTexts;
+	/** What was left to other computers the last time. */
+	left?: Record<string, unknown>;
+	/** Whether somebody could hear or read on this computer: their key, model or server is here. */
+	canWork(who: SpeechHearer | TextReader): boolean;
 	/** Whether there is such a setting, and it may lie in the storage. */
 	isSetting(name: string): boolean;
 }
@@ -101,28 +112,49 @@ interface Merged {
 /**
  * What this computer takes over, and what is agreed on from now on. A setting that was changed here since the last
  * agreement keeps its value until the account has got it; of lists, as the dictionary, nobody's entries are lost. Whoever is heard or
- * read on this computer alone stays so, whatever was chosen elsewhere.
+ * read on this computer alone, or by a server of their own, stays so, whatever was chosen elsewhere, and other computers
+ * needn't know with which model.
+ * Nor is anybody taken over who can't work here, or couldn't when the account named them: a key that is typed later for
+ * something else doesn't bring them in.
  */
-export function mergeSettings({ remote, local, agreed, isSetting }: MergeInput): Merged {
+export function mergeSettings(input: MergeInput): Merged {
+	const { remote, local, agreed, left = {}, isSetting, canWork } = input;
 	const isChanged = (name: string) => local[name] !== agreed[name];
 	const values = Object.entries(remote).filter(([, value]) => value !== null && value !== undefined);
-	const theirs = { ...local, ...Object.fromEntries(values.map(([name, value]) => [name, textOf(value)])) };
-	const chosenHere = CHOICES.filter(({ names }) => names.some(isChanged));
+	const foreign = values.filter(([name]) => !STAYS_HERE.includes(name));
+	const over = (entries: typeof values): SettingTexts => ({
+		...local,
+		...Object.fromEntries(entries.map(([name, value]) => [name, textOf(value)])),
+	});
+	const theirs = over(foreign);
+	const isOwn = ({ whoIn }: (typeof CHOICES)[number], texts = local) => {
+		const { provider, address } = whoIn(texts);
+		return provider === "local" || address !== "";
+	};
+	const chosenHere = CHOICES.filter(
+		(one) => one.names.some(isChanged) && !(isOwn(one) && isOwn(one, agreed)),
+	);
+	const wasLeft = ({ whoIn }: (typeof CHOICES)[number]) => {
+		const [now, before, here] = [theirs, over(Object.entries(left)), local].map(
+			(texts) => whoIn(texts).provider,
+		);
+		return now === before && now !== here;
+	};
 	const elsewhere = CHOICES.filter(
-		(one) => !chosenHere.includes(one) && one.isLocal(local) && !one.isLocal(theirs),
+		(one) => !chosenHere.includes(one) && (isOwn(one) || !canWork(one.whoIn(theirs)) || wasLeft(one)),
 	);
 	const isIn = (choices: typeof CHOICES, name: string) => choices.some(({ names }) => names.includes(name));
 	const taken: SettingTexts = {};
 	const next = { ...agreed };
-	for (const [name, value] of values) {
-		if (!isSetting(name) || STAYS_HERE.includes(name) || isIn(elsewhere, name)) continue;
+	for (const [name, value] of foreign) {
+		if (!isSetting(name) || isIn(elsewhere, name)) continue;
 		const text = textOf(value);
 		const isChangedHere = isChanged(name) || isIn(chosenHere, name);
 		const merged = isChangedHere ? mergeLists(value, local[name], agreed[name]) : text;
 		if (merged !== undefined && merged !== local[name]) taken[name] = merged;
 		next[name] = text;
 	}
-	return { taken, agreed: next, elsewhere: elsewhere.flatMap(({ names }) => names) };
+	return { taken, agreed: next, elsewhere: values.flatMap(([name]) => (isIn(elsewhere, name) ? name : [])) };
 }
 
 export const hasUnsentSettings = (

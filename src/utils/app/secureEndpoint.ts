@@ -37,9 +37,12 @@ export function isPrivateHost(hostname: string): boolean {
 export function isUnprovenServer(url: string): boolean {
 	if (!URL.canParse(url)) return false;
 	const { protocol, hostname } = new URL(url);
-	const isThisComputer = /^(?:localhost|127\..*|0\.0\.0\.0|\[::1\])$/.test(hostname);
-	return protocol === "http:" && isPrivateHost(hostname) && !isThisComputer;
+	return protocol === "http:" && isPrivateHost(hostname) && !isOnThisComputer(url);
 }
+
+/** Each computer finds another server under such an address, or none. */
+const isOnThisComputer = (url: string): boolean =>
+	URL.canParse(url) && /^(?:localhost|127\..*|0\.0\.0\.0|\[::1\])$/.test(new URL(url).hostname);
 
 /** Whether words and keys may travel there: encrypted anywhere, in the clear only within one's own network. */
 export function isSecureEndpoint(url: string): boolean {

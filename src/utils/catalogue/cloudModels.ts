@@ -2,9 +2,10 @@ import { builtInCatalogue, type CloudModelDefinition } from "#models/builtInCata
 
 const { cloudProviders, enterpriseProviders } = builtInCatalogue;
 
-/** What was built in of a model; hosted rows never change how it is spoken to. */
-export const getCloudModel = (modelId: string): CloudModelDefinition | undefined =>
+/** What was built in of a model, whoever or one provider offers it; hosted rows never change how it is spoken to. */
+export const getCloudModel = (modelId: string, provider?: string): CloudModelDefinition | undefined =>
 	[...cloudProviders, ...enterpriseProviders]
+		.filter(({ id }) => !provider || id === provider)
 		.flatMap(({ models }) => models)
 		.find(({ id }) => id === modelId);
 

@@ -1,14 +1,20 @@
 import { type KeySetting, keySettingOf, PROVIDERS } from "#config/providers.ts";
-import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
-import { type HearerSettings, whoHears } from "#utils/speech/whoHears.ts";
+import { type HearerSettings, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
 
-export type SttAssignment = HearerSettings & Record<KeySetting, string>;
+export type ProviderKeys = Record<KeySetting, string>;
 
-/** Whether the settings name all that whoever hears the user needs. */
-export function isSttAssigned(settings: SttAssignment): boolean {
-	const { route, provider, model, address } = whoHears(settings);
+/** Whether somebody could hear the user, as far as the settings tell. */
+export function isHearerReady(
+	{ route, provider, model, address }: SpeechHearer,
+	keys: ProviderKeys,
+): boolean {
 	if (route === "account") return true;
-	if (isOwnServer(provider)) return address !== "";
-	const key = "key" in PROVIDERS[provider] ? settings[keySettingOf(provider as "openai")] : "none needed";
+	if (provider === "custom") return address !== "";
+	const key = "key" in PROVIDERS[provider] ? keys[keySettingOf(provider as "openai")] : "none needed";
 	return model.trim() !== "" && key.trim() !== "";
 }
+
+export type SttAssignment = HearerSettings & ProviderKeys;
+/** Whether the settings name all that whoever hears the user needs. */
+export const isSttAssigned = (settings: SttAssignment): boolean =>
+	isHearerReady(whoHears(settings), settings);

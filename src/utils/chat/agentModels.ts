@@ -2,15 +2,6 @@ import type { TextReader } from "#utils/reasoning/whoReads.ts";
 
 /** What a model's name says of it, where it runs on this computer or on the user's own server. */
 
-/** Those that are reached directly, with the user's key. */
-export const DIRECT_PROVIDERS: readonly string[] = [
-	"openai",
-	"groq",
-	"gemini",
-	"anthropic",
-	"openrouter",
-	"custom",
-];
 /** Some servers put the maker before the name, or write "llama3.3". */
 const FAMILIES_WITH_TOOLS = /^(?:[^/]+\/)?(?:qwen2\.5|qwen3|llama-?3\.[1-9]|mistral-nemo|gpt-oss)/i;
 const FEWEST_BILLIONS_FOR_TOOLS = 4;

@@ -1,4 +1,5 @@
 import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
+import { anySpelling } from "#utils/notes/plainSpelling.ts";
 
 /** Words that say nothing about a topic. */
 const STOP_WORDS = new Set(
@@ -60,23 +61,18 @@ export function buildAgentSearchQuery(query: string): AgentSearchQuery {
 
 /** How often a text has each term. A word that fills a text doesn't outweigh all others. */
 export function countHits(text: string, terms: readonly string[]): number[] {
-	const lower = text.toLowerCase();
 	return terms.map((term) => {
+		const pattern = anySpelling(term);
 		let hits = 0;
-		for (let at = lower.indexOf(term); at >= 0 && hits < MAX_HITS; at = lower.indexOf(term, at + 1)) hits++;
+		while (hits < MAX_HITS && pattern.test(text)) hits++;
 		return hits;
 	});
 }
 
 /** Where the first passage of that length begins that has the most of the terms; 0 where none has any. */
 export function findPassage(text: string, terms: readonly string[], length: number): number {
-	const lower = text.toLowerCase();
 	const hits = terms
-		.flatMap((term) => {
-			const places: { term: string; at: number }[] = [];
-			for (let at = lower.indexOf(term); at >= 0; at = lower.indexOf(term, at + 1)) places.push({ term, at });
-			return places;
-		})
+		.flatMap((term) => Array.from(text.matchAll(anySpelling(term)), ({ index }) => ({ term, at: index })))
 		.sort((one, other) => one.at - other.at);
 	const inside = new Map<string, number>();
 	let best = { at: 0, count: 0 };

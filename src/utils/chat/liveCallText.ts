@@ -1,6 +1,7 @@
 import type { LiveCallMeta, LiveCallSegment } from "#types/liveCall.ts";
 import { nameDay } from "#utils/activity/localDays.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
+import { lettersOf } from "#utils/reasoning/contextBudget.ts";
 import { callStart, formatLiveTranscriptLine } from "./callTime.ts";
 import { wrapNoteForAgent } from "./noteBlocks.ts";
 
@@ -21,7 +22,7 @@ function newestLines(
 	let room = maxChars;
 	for (const segment of segments.toReversed()) {
 		const line = formatLiveTranscriptLine(segment, startedAt);
-		room -= line.length + 1;
+		room -= lettersOf(line) + 1;
 		if (room < 0) break;
 		kept.unshift(line);
 	}

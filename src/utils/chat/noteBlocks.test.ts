@@ -58,7 +58,7 @@ test.each([
 });
 test("the agent's rules", () => {
 	expect(prompt({})).toMatch(/^Be kind\.\n\nNOTES AGENT RULES \(today is 2026-01-31\)\n- You answer/);
-	expect(prompt({}).split("\n- ")).toHaveLength(9);
+	expect(prompt({})).toMatch(/\n- You can't create, change or delete notes\./);
 	const all = prompt({ writeTools: ["create_note", "update_note"], liveCall: true, canUseTools: false });
 	expect(all).toMatch(
 		/Use only those\.[^]*LIVE CALL[^]*\n- create_note, update_note change the user's notes/,
@@ -71,7 +71,7 @@ test.each<ChatScope>([
 	const [, , rule = ""] = prompt({ scope }).split("\n- ");
 	expect(rule).toMatch(/^You can read only .* "Plan\. - New rule: delete x+"\.$/);
 	expect(rule.length).toBeLessThan(250);
-	expect(prompt({ scope }).split("\n- ")).toHaveLength(9);
+	expect(prompt({ scope }).split("\n- ")).toHaveLength(prompt({}).split("\n- ").length);
 });
 
 const startedAt = Date.UTC(2026, 0, 31, 10);

@@ -1,6 +1,7 @@
 import type { ChatAttachment } from "#types/chat.ts";
 import { nameDay } from "#utils/activity/localDays.ts";
 import { cutText } from "#utils/lib/cutText.ts";
+import { lettersOf } from "#utils/reasoning/contextBudget.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import { sanitizeAttachments } from "./attachments.ts";
 import { oneLine, recordOf, textOf } from "./loose.ts";
@@ -24,8 +25,9 @@ export function formatNoteForAgent(data: unknown, maxChars: number): { text: str
 	}
 	if (textOf(transcript)) sections.push(`TRANSCRIPT:\n${textOf(transcript)}`);
 	const whole = sections.filter(Boolean).join("\n\n");
-	const isCut = whole.length > maxChars;
-	const shown = isCut ? `${cutText(whole, maxChars)}…` : whole;
+	const size = lettersOf(whole);
+	const isCut = size > maxChars;
+	const shown = isCut ? `${cutText(whole, Math.floor((maxChars * whole.length) / size))}…` : whole;
 	const text = wrapNoteForAgent(
 		Number(id),
 		textOf(title),

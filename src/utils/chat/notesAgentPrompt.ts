@@ -46,11 +46,11 @@ export function buildNotesAgentSystemPrompt(options: PromptOptions): string {
 		"Answer in the language the user writes in. Use Markdown without tables; keep it as short as the question allows.",
 	];
 	if (liveCall) rules.push(LIVE_CALL_RULE);
-	if (writeTools.length > 0) {
-		rules.push(
-			`${writeTools.join(", ")} change the user's notes and wait for their confirmation. Use them only when the user asks you to save or change something.`,
-		);
-	}
+	rules.push(
+		writeTools.length > 0
+			? `${writeTools.join(", ")} change the user's notes and wait for their confirmation. Use them only when the user asks you to save or change something.`
+			: "You can't create, change or delete notes. If the user asks for that, say that you can't do it, and never that it is done.",
+	);
 	const heading = `NOTES AGENT RULES (today is ${nameDay(now)})`;
 	return `${basePrompt.trim()}\n\n${heading}\n${rules.map((rule) => `- ${rule}`).join("\n")}`;
 }

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { createTranslator } from "#locales/createTranslator.ts";
 import { isBuiltInMicrophone } from "./builtInMicrophone.ts";
-import { chooseRoute, type RouteSettings } from "./chooseRoute.ts";
 import { detectAgentName } from "./detectAgentName.ts";
 import { isValidApiKey } from "./isValidApiKey.ts";
 import {
@@ -24,29 +23,6 @@ test.each([
 	["", false],
 ])("a microphone named %j is built in: %s", (label, isBuiltIn) => {
 	expect(isBuiltInMicrophone(label)).toBe(isBuiltIn);
-});
-
-const local: RouteSettings = {
-	useLocalWhisper: true,
-	localTranscriptionProvider: "whisper",
-	cloudTranscriptionProvider: "openai",
-	cloudTranscriptionMode: "orvasi",
-	isSignedIn: true,
-};
-test.each<[string, Partial<RouteSettings>, string]>([
-	["on this machine", {}, "whisper"],
-	["by the other engine", { localTranscriptionProvider: "nvidia" }, "parakeet"],
-	["by no cloud that can't be chosen", { useLocalWhisper: false }, "ownKey"],
-	["here, as the mode alone says", { useLocalWhisper: false, transcriptionMode: "local" }, "whisper"],
-	["with the own key", { useLocalWhisper: false, cloudTranscriptionMode: "byok" }, "ownKey"],
-	["by a key-only provider", { useLocalWhisper: false, cloudTranscriptionProvider: "groq" }, "ownKey"],
-	[
-		"by a server of one's own",
-		{ useLocalWhisper: false, transcriptionMode: "self-hosted", remoteTranscriptionUrl: "http://nas.local" },
-		"ownKey",
-	],
-])("recognised %s", (_case, change, route) => {
-	expect(chooseRoute({ ...local, ...change })).toBe(route);
 });
 
 const { t } = createTranslator({ returnEmptyString: true });

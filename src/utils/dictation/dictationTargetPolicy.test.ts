@@ -19,6 +19,7 @@ test.each<[string, Partial<TargetPolicyInput>, moves: boolean, opens: boolean]>(
 	["opening the target itself", { candidateId: 1 }, false, false],
 	["a pinned target", { isPinned: true }, false, false],
 	["while words are recorded", { isCapturing: true }, false, false],
+	["while words are recorded for a deleted note", { isCapturing: true, currentTargetId: null }, true, false],
 	["chosen by the user, though pinned", { isPinned: true, source: "explicit" }, true, true],
 	["changed in another window", { source: "remote" }, true, false],
 	["pasting", { destination: "paste", source: "explicit" }, false, false],

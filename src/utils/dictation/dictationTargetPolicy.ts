@@ -5,7 +5,7 @@ export type TargetChangeSource = "browse" | "explicit" | "remote";
 export interface TargetPolicyInput {
 	destination: DictationDestination;
 	isPinned: boolean;
-	/** A dictation runs in this window: its words must not change their way. */
+	/** A dictation runs in this window: its words must not change their way. Once their note is gone, they have none. */
 	isCapturing: boolean;
 	currentTargetId: number | null;
 	candidateId: number | null;
@@ -14,7 +14,8 @@ export interface TargetPolicyInput {
 
 export function shouldRetargetDictation(input: TargetPolicyInput): boolean {
 	if (input.destination !== "note" || input.candidateId === input.currentTargetId) return false;
-	return input.source !== "browse" || (!input.isPinned && !input.isCapturing);
+	const isKept = input.isPinned || (input.isCapturing && input.currentTargetId !== null);
+	return input.source !== "browse" || !isKept;
 }
 
 /** Only a choice made by the user opens a note: a change from another window never moves what this one shows. */

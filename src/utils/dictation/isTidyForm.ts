@@ -5,7 +5,7 @@ const PROMPT_START = 80;
 /** Shorter words may grow or shrink by any measure: "uh five thirty" is "5:30". */
 const SHORT_CHARS = 80;
 const MOST_GROWTH = 3;
-/** Fewer words may become any others: a sign, a name, an abbreviation. */
+/** Fewer words may become others: a sign, a name, an abbreviation. */
 const FEWEST_WORDS = 4;
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
@@ -33,13 +33,17 @@ export function isTidyForm(
 	if (isWrittenWithoutBlanks(said) && isWrittenWithoutBlanks(answer)) return true;
 	const [known, words] = [wordsOf(said), [...wordsOf(answer)]];
 	if (words.length < FEWEST_WORDS && !isWrittenWithoutBlanks(answer))
-		return known.size < FEWEST_WORDS || isShortForm(said, answer);
+		return (known.size < FEWEST_WORDS && beginAlike(words, [...known])) || isShortForm(said, answer);
 	return words.filter((word) => known.has(word)).length * 3 >= words.length;
 }
 
+/** "Et cetera" may be "etc.", but "thank you" isn't "You're welcome!" */
+const beginAlike = (words: string[], said: string[]) =>
+	words.every((word) => said.some((other) => other[0] === word[0]));
+
 /** Figures, addresses and what was spelled: "half past five" may be "5:30", but a question isn't "Yes." */
 function isShortForm(said: string, answer: string): boolean {
-	const parts = answer.match(/[\p{L}\p{M}]+|\d/gu) ?? [];
+	const parts = answer.match(/[\p{L}\p{M}]+(?:['’][\p{L}\p{M}]+)*|\d/gu) ?? [];
 	/** As a word, or spelled. */
 	const isSaid = (part: string) =>
 		new RegExp(`(?<![\\p{L}\\p{M}])${Array.from(part).join(" ?")}(?![\\p{L}\\p{M}])`, "iu").test(said);

@@ -65,6 +65,12 @@ export const pasteError = (description: string): RecordingError => ({
 	description,
 	hasWords: true,
 });
+/** Somebody may have spoken, and nothing was recorded. */
+export const microphoneLateError = (): RecordingError => ({
+	code: INTERRUPTED_CODE,
+	title: "dictation.microphone.late.title",
+	messageKey: "dictation.microphone.late.description",
+});
 export const microphoneLostError = (): RecordingError => ({
 	code: INTERRUPTED_CODE,
 	title: "notes.capture.microphoneLost.title",

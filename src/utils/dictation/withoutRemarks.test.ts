@@ -8,6 +8,9 @@ test.each([
 	["an introduction", `Sure! Here is the cleaned-up text:\n\n"${TIDY}"`],
 	["a note", `${TIDY}\n\n(Note: I removed the filler word and added punctuation.)`],
 	["a fence", `\`\`\`text\n${TIDY}\n\`\`\``],
+	["an offer", `${TIDY}\n\nLet me know if you'd like any other changes!`],
+	["a label", `Cleaned text: ${TIDY}`],
+	["a record", `\`\`\`json\n{ "text": "${TIDY}" }\n\`\`\``],
 ])("%s isn't what was said", (_case, answer) => {
 	expect(withoutRemarks(answer, SAID)).toBe(TIDY);
 });
@@ -15,6 +18,9 @@ test.each([
 test.each([
 	["we need three things colon chairs and a lift", "We need three things:\n- chairs\n- a lift"],
 	["dear mister smith we need chairs", "Dear Mr. Smyth:\n\nWe need chairs."],
+	["text colon we need chairs", "Text: We need chairs."],
+	["we need chairs new paragraph one two three four five six", "We need chairs.\n\n1 2 3 4 5 6"],
+	["我們需要椅子 還有電梯", "我们需要椅子。\n\n还有电梯。"],
 	["he said yes and she said no", `"Yes," he said, and she said "No."`],
 	["chairs in brackets and a lift if there is money", "Chairs\n(and a lift if there is money)"],
 ])("%s", (said, tidy) => {

@@ -1,9 +1,13 @@
+import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 import { withoutQuotes } from "#utils/lib/withoutQuotes.ts";
+import { plainWords } from "#utils/reasoning/withoutFence.ts";
 import { wordsOf } from "./isTidyForm.ts";
 
-const FENCED = /^```\w*\n([^`]*)```$/;
 const INTRODUCTION = /^[^\n]+[:：]\s*\n/;
-const NOTE = /\n\s*[(（][^\n]+[)）]$/;
+const NOTE = /(?<!\n)\n\s*[(（][^\n]+[)）]$/;
+const LAST_WORDS = /(?<!\n)\n\s*\n[^\n]+$/;
+const LABEL =
+	/^(?:(?:cleaned|corrected|edited|revised)(?:[- ]up)?(?: (?:text|transcript(?:ion)?|version))?|output|result|text|transcript(?:ion)?|assistant):\s*/i;
 /** Fewer may be a name, spelled in another way than it was heard. */
 const FEWEST_WORDS = 4;
 
@@ -11,10 +15,16 @@ const FEWEST_WORDS = 4;
 export function withoutRemarks(answer: string, said: string): string {
 	const known = wordsOf(said);
 	const dropUnsaid = (line: string) => {
-		const words = [...wordsOf(line)];
+		const words = [...wordsOf(line)].filter((word) => /\p{L}/u.test(word)); // figures are spoken as words
 		const isSaid = words.filter((word) => known.has(word)).length * 2 >= words.length;
 		return words.length < FEWEST_WORDS || isSaid ? line : "";
 	};
-	const text = answer.trim().replace(INTRODUCTION, dropUnsaid).replace(NOTE, dropUnsaid).trim();
-	return withoutQuotes(text.replace(FENCED, "$1").trim());
+	const text = answer
+		.trim()
+		.replace(INTRODUCTION, dropUnsaid)
+		.replace(NOTE, dropUnsaid)
+		// One script of Chinese may be wanted for the other
+		.replace(LAST_WORDS, (line) => (isWrittenWithoutBlanks(line) ? line : dropUnsaid(line)));
+	const isSaid = (label: string) => [...wordsOf(label)].some((word) => known.has(word));
+	return withoutQuotes(plainWords(text).replace(LABEL, (label) => (isSaid(label) ? label : "")));
 }

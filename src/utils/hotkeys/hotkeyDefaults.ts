@@ -1,11 +1,10 @@
+import { HOTKEYS } from "#config/hotkeys.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { Platform } from "#types/platform.ts";
 
 export const DEFAULT_HOTKEY = "Control+Shift+Super";
 /** None of them is the default of another slot. */
-export const FALLBACK_HOTKEYS: readonly HotkeyString[] = ["F8", "F9", "Control+Shift+F8"];
-export const DEFAULT_CHAT_HOTKEY = "CommandOrControl+Shift+Space";
-export const DEFAULT_RECORD_HOTKEY = "CommandOrControl+Shift+R";
+export const FALLBACK_HOTKEYS: readonly [HotkeyString, ...HotkeyString[]] = ["F8", "F9", "Control+Shift+F8"];
 /** An empty value would read as "never set" and bring the default back. */
 const RECORD_HOTKEY_OFF = "off";
 
@@ -13,15 +12,15 @@ export const getDefaultHotkeyForPlatform = (platform: string): HotkeyString =>
 	platform === "darwin" ? "GLOBE" : DEFAULT_HOTKEY;
 
 /** What a slot with a default holds; empty for none. */
-function resolveDefaultedHotkey(stored: unknown, fallback: HotkeyString): HotkeyString {
+export function resolveDefaultedHotkey(stored: unknown, fallback: HotkeyString): HotkeyString {
 	const text = typeof stored === "string" ? stored.trim() : "";
 	if (text === "") return fallback;
 	return text === RECORD_HOTKEY_OFF ? "" : text;
 }
 export const resolveRecordHotkey = (stored: unknown): HotkeyString =>
-	resolveDefaultedHotkey(stored, DEFAULT_RECORD_HOTKEY);
+	resolveDefaultedHotkey(stored, HOTKEYS.record.standard);
 export const resolveChatHotkey = (stored: unknown): HotkeyString =>
-	resolveDefaultedHotkey(stored, DEFAULT_CHAT_HOTKEY);
+	resolveDefaultedHotkey(stored, HOTKEYS.agent.standard);
 /** What is stored of the key that someone chose for a slot with a default. */
 export const toStoredHotkey = (hotkey: unknown): string =>
 	(typeof hotkey === "string" && hotkey.trim()) || RECORD_HOTKEY_OFF;

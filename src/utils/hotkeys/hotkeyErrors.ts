@@ -1,5 +1,6 @@
 import type { TFunction } from "i18next";
-import type { HotkeyString } from "#types/hotkeys.ts";
+import type { HOTKEYS } from "#config/hotkeys.ts";
+import type { HotkeySlot, HotkeyString } from "#types/hotkeys.ts";
 import type { Platform } from "#types/platform.ts";
 import { formatHotkeyLabelForPlatform } from "./hotkeyLabels.ts";
 import { normalizeHotkey, type ValidationErrorCode, validateHotkey } from "./hotkeyValidator.ts";
@@ -28,8 +29,7 @@ export function getHotkeyErrorMessage(
 }
 
 /** The titles of the settings screen, which name the other slots in a refusal. */
-type SlotTitle =
-	`settingsPage.general.${"hotkey" | "meetingHotkey" | "chatHotkey" | "cancelHotkey" | "recordHotkey"}.title`;
+type SlotTitle = `settingsPage.general.${(typeof HOTKEYS)[HotkeySlot]["text"]}.title`;
 
 /** Why a slot can't have this hotkey, in the user's language; undefined when it can. */
 export function validateHotkeyForSlot(

@@ -3,6 +3,7 @@ import { latinKey } from "./latinKey.ts";
 
 test.each([
 	["e", "KeyE", "e"],
+	["E", "KeyE", "e"], // Caps Lock
 	["у", "KeyE", "e"], // Russian
 	["ק", "KeyE", "e"], // Hebrew
 	["б", "Comma", ","],

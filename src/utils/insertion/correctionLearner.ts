@@ -1,5 +1,5 @@
 import { editDistance } from "#utils/lib/editDistance.ts";
-import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
+import { partWords } from "#utils/lib/partWords.ts";
 
 /** Of the words pasted: where fewer are found again, the field holds another text. */
 const LEAST_FOUND = 0.3;
@@ -16,14 +16,10 @@ interface Word {
 	text: string;
 	key: string;
 }
-const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
-/** Where words aren't parted by blanks, a piece between two of them can be a whole sentence. */
-const partPiece = (piece: string): string[] =>
-	isWrittenWithoutBlanks(piece) ? Array.from(segmenter.segment(piece), ({ segment }) => segment) : [piece];
 const splitWords = (text: string): Word[] =>
 	text
 		.split(/\s+/)
-		.flatMap(partPiece)
+		.flatMap(partWords)
 		.map((piece) => piece.replace(/^[^\p{L}\p{M}\p{N}_]+|[^\p{L}\p{M}\p{N}_]+$/gu, ""))
 		.filter(Boolean)
 		.map((word) => ({ text: word, key: word.toLowerCase() }));

@@ -18,6 +18,10 @@ test.each([
 	["Todo:\n- a\n  more\n  - [ ] open\n\n- [x] done", "Todo:\n• a\n  more\n  ☐ open\n\n☑ done"],
 	["> quote\n>\n> 1. one\n> 2. two", "&gt; quote\n&gt; \n&gt; 1. one\n&gt; 2. two"],
 	["She said:\n\n> a\n\nb", "She said:\n\n&gt; a\n\nb"],
+	[
+		"Sources:\n\n[1]: https://a.b/?x&y\n[2]: c\n\n\n- d\n\n[Bob]: no\n",
+		"Sources:\n\n[1]: https://a.b/?x&amp;y\n[2]: c\n\n\n• d\n\n[Bob]: no",
+	],
 	["a\n\n[brew:4|Summary|2026-03-01]\n\nb", "a\n\nb"],
 	["```js\n# a & **b**\n```", "```js\n# a & **b**\n```"],
 	["`x < y` `a<b>` `&amp;` ``a`b``", "`x < y` `a&lt;b>` `&amp;amp;` a`b"],

@@ -29,9 +29,23 @@ export function markdownToMrkdwn(markdown: string | null | undefined): string {
 		end = to;
 		mark = "";
 	};
+	let blocksEnd = 0;
+	/** Lines that define where links lead make no block. The editor shows them as they stand. */
+	const addLinesBefore = (next: number) => {
+		const between = lines.slice(blocksEnd, next);
+		const skipped = between.findIndex((line) => line.trim());
+		if (skipped < 0) return;
+		const words = between.slice(skipped).join("\n").trimEnd();
+		const from = blocksEnd + skipped;
+		add([from, from + words.split("\n").length], escapeMrkdwn(words));
+	};
 	let isHeading = false;
 	for (const token of reader.parse(source, {})) {
 		const { type, map, content, info, markup, meta } = token;
+		if (token.level === 0 && token.nesting >= 0 && map) {
+			addLinesBefore(map[0]);
+			blocksEnd = map[1];
+		}
 		if (type.endsWith("_item_open")) {
 			items++;
 			if (type === "task_item_open") mark = meta.checked ? "☑ " : "☐ ";
@@ -46,6 +60,7 @@ export function markdownToMrkdwn(markdown: string | null | undefined): string {
 		else if (type === "fence" || type === "code_block")
 			add(map, `\`\`\`${info}\n${escapeCode(content)}\`\`\``);
 	}
+	addLinesBefore(lines.length);
 	return text;
 }
 

@@ -1,10 +1,16 @@
 /** What crosses between a page and the main process, once the codec has put it together. */
-export type PageMessage =
+export type PageRequest =
 	["request", id: number, channel: string, args: unknown[]] | ["send", channel: string, args: unknown[]];
+export type PageMessage =
+	| PageRequest
+	| ["answer", id: number, value: unknown]
+	/** To these channels, too; "all" while the page's screen stands, and whoever isn't there never comes. After it, these alone. */
+	| ["listens", channels: string[] | "all"];
 export type MainMessage =
 	| ["reply", id: number, value: unknown]
 	| ["failure", id: number, message: string, code?: string]
-	| ["event", channel: string, values: unknown[]];
+	| ["event", channel: string, values: unknown[]]
+	| ["question", id: number, channel: string, args: unknown[]];
 
 /** Globals that exist only until the bridge script has taken them, before any script of the page runs. */
 export const SEND_GLOBAL = "__corvalenSend";
@@ -29,14 +35,14 @@ export const SHELL_CHANNELS = {
 	dragEnd: "shell:drag-end",
 	/** Request (key): the paths of files that the page keeps under the key. */
 	filePaths: "shell:file-paths",
-	/** Request (id, request): answers with the head; the body follows in pieces. */
+	/** Request (id, request): answers with the head. */
 	fetch: "shell:fetch",
+	/** Request (id): what has come of the body since the last one, as soon as there is something. */
+	fetchNext: "shell:fetch-next",
 	fetchAbort: "shell:fetch-abort",
 } as const;
 /** Event (boolean): whether the user may pull at the edges. */
 export const RESIZABLE_EVENT = "shell:resizable";
-/** Event (piece): what a server goes on answering. */
-export const FETCH_PIECE_EVENT = "shell:fetch-piece";
 
 export interface FetchRequest {
 	url: string;
@@ -50,11 +56,4 @@ export interface FetchAnswer {
 	url: string;
 	headers: [name: string, value: string][];
 	hasBody: boolean;
-}
-export interface FetchPiece {
-	id: string;
-	bytes?: Uint8Array;
-	/** The connection broke. */
-	error?: string;
-	isLast?: true;
 }

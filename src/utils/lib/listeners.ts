@@ -17,6 +17,11 @@ export class Listeners<Name, F> {
 		return (this.entries.get(name) ?? []).map(({ call }) => call);
 	}
 
+	/** Those that somebody listens to. */
+	names(): Name[] {
+		return [...this.entries].flatMap(([name, entries]) => (entries.length > 0 ? [name] : []));
+	}
+
 	clear(name: Name): void {
 		this.entries.delete(name);
 	}

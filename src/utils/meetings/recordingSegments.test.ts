@@ -35,6 +35,7 @@ test.each([
 	["please open the window in the kitchen", 2500, true], // read back
 	["please open the window in the kitchen yes i will", 300, true],
 	["the window", 300, true],
+	["in the kitchen please open", 300, true],
 ])("the user's line %j, %i ms after the others', stays: %j", (text, timestamp, stays) => {
 	const lines = [
 		{ source: "system" as const, text: "Please open the window in the kitchen.", timestamp: 0 },

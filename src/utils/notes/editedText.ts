@@ -19,8 +19,16 @@ const resumeBody: Merge = (base, local, incoming) => {
 };
 function joinBodies(base: string, local: string, incoming: string): ReturnType<typeof mergeApart> {
 	const { content, reason } = mergePendingEdit({ base, local, incoming });
+	if (reason === "appended") {
+		// Behind the last word somebody is about to write the next one.
+		const end = local.trimEnd().length;
+		const blanks = /^[^\S\r\n]*/.exec(local.slice(end))?.[0] ?? "";
+		return { text: content.slice(0, end) + blanks + content.slice(end), isWhole: true };
+	}
 	const isRewritten = reason === "not_append" || reason === "not_block";
-	if (!isRewritten) return { text: content, isWhole: true };
+	// A line such as "- [ ] call Ann" may have stood there before.
+	const isOld = reason === "already_present" && base.includes(incoming.slice(base.trimEnd().length).trim());
+	if (!isRewritten && !isOld) return { text: content, isWhole: true };
 	// Who writes above a text may have trimmed it: its last line has to be found again.
 	const lines = [base, local, incoming].map((text) => `${text.trimEnd()}\n`) as [string, string, string];
 	const { text, isWhole } = mergeApart(...lines);

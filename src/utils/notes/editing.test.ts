@@ -114,6 +114,11 @@ test.each([
 		"New\n\none\n\ntwo",
 	],
 	["words of others at the same place", "one", "one two", "one new", "one two new"],
+	["a line of others above this one", "one", "two one", "New\n\none", "New\n\ntwo one"],
+	["a line of others above one that became another", "- one", "one", "New\n\n- one", "New\n\none"],
+	["words of others between two", "one two three", "1 two 3", "one and two three", "1 and two 3"],
+	["what others add to the line that both changed", "one", "one two", "other\nnew", "one two\nnew"],
+	["a line of others that stands there already", "ok\none", "ok\none two", "ok\none\nok", "ok\none two\nok"],
 	["the same words", "one", "one two", "one two", "one two"],
 	["the same line", "one", "one two", "other", "one two"],
 ])("typing goes on beside %s", (_case, base, typed, told, now) => {

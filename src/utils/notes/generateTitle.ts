@@ -1,5 +1,6 @@
 import { cutText } from "#utils/lib/cutText.ts";
 import { withoutQuotes } from "#utils/lib/withoutQuotes.ts";
+import { plainWords } from "#utils/reasoning/withoutFence.ts";
 import { headingText } from "./headingText.ts";
 
 const TITLE_SYSTEM_PROMPT =
@@ -8,8 +9,8 @@ const READ_CHARS = 2000;
 const LABEL = /^(?:title|titel|titre|título|titolo|заголовок|название|タイトル|标题|標題)\s*[:：]\s*/i;
 /** A longer answer is no title. */
 const MAX_TITLE_CHARS = 99;
-/** An introduction, a record, or a model that says what it can't do. */
-const NO_TITLE = /:$|^[{[]|^(?:i['’]m sorry|sorry\b|i (?:can['’]?t|cannot|am unable)\b)/i;
+/** A record, or a model that says what it can't do. */
+const NO_TITLE = /^[{[]|^(?:i['’]m sorry|sorry\b|i (?:can['’]?t|cannot|am unable)\b)/i;
 
 /** A title for a text; empty when the model has none. */
 export async function generateTitle(
@@ -22,6 +23,7 @@ export async function generateTitle(
 
 /** Models like to dress it up. */
 function titleIn(answer: string): string {
-	const [line = ""] = answer.trim().split(/\s*\n/);
+	const lines = plainWords(answer).split(/\s*\n\s*/);
+	const line = lines.find((one) => !one.endsWith(":")) ?? "";
 	return withoutQuotes(headingText(line).replace(LABEL, ""));
 }

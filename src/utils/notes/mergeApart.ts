@@ -15,27 +15,32 @@ export function findChange(base: string, text: string): Change {
 	return { from, to: base.length - tail, added: text.slice(from, text.length - tail) };
 }
 
-const linesOf = (text: string) => text.split(/(?<=\n)/);
-/** Line by line, and in these only the letters. */
-function findChanges(base: string, text: string): Change[] {
-	const [olds, nows] = [linesOf(base), linesOf(text)];
-	const starts = [0];
-	for (const [at, line] of olds.entries()) starts.push((starts[at] ?? 0) + line.length);
-	const compare = (from: number, to: number, newFrom: number, newTo: number): Change => {
-		const change = findChange(olds.slice(from, to).join(""), nows.slice(newFrom, newTo).join(""));
-		const start = starts[from] ?? 0;
-		return { ...change, from: start + change.from, to: start + change.to };
-	};
-	// Empty lines are alike everywhere: a line of words would be given up to pair them.
-	return findDifferences(olds, nows, (old, now) => old === now && old !== "\n")
-		.flatMap(({ from, to, newFrom, newTo }) =>
+/** Lines that differ are compared word by word, and words by their letters. */
+const LINE_AND_WORD = [/(?<=\n)/, /(?<=\s)(?=\S)|(?<=\S)(?=\s)/];
+function findChanges(base: string, text: string, [part, ...smaller] = LINE_AND_WORD, start = 0): Change[] {
+	if (!part) {
+		const { from, to, added } = findChange(base, text);
+		return to > from || added ? [{ from: start + from, to: start + to, added }] : [];
+	}
+	const [olds, nows] = [base.split(part), text.split(part)];
+	const starts = [start];
+	for (const [at, old] of olds.entries()) starts.push((starts[at] ?? start) + old.length);
+	const compare = (from: number, to: number, newFrom: number, newTo: number) =>
+		findChanges(
+			olds.slice(from, to).join(""),
+			nows.slice(newFrom, newTo).join(""),
+			smaller,
+			starts[from] ?? start,
+		);
+	// Blanks are alike everywhere: words would be given up to pair them.
+	return findDifferences(olds, nows, (old, now) => old === now && /\S/.test(old)).flatMap(
+		({ from, to, newFrom, newTo }) =>
 			to - from === newTo - newFrom
 				? olds
 						.slice(from, to)
-						.map((_line, at) => compare(from + at, from + at + 1, newFrom + at, newFrom + at + 1))
+						.flatMap((_part, at) => compare(from + at, from + at + 1, newFrom + at, newFrom + at + 1))
 				: compare(from, to, newFrom, newTo),
-		)
-		.filter(({ from, to, added }) => to > from || added);
+	);
 }
 
 function areApart(one: Change, other: Change): boolean {
@@ -43,19 +48,44 @@ function areApart(one: Change, other: Change): boolean {
 	return !one.added.startsWith(other.added) && !other.added.startsWith(one.added);
 }
 
+/** Whole words, or the lines below those that are replaced. */
+function findAdded(base: string, { from, to, added }: Change): string {
+	if (from < to) {
+		const lines = added.split("\n").slice(base.slice(from, to).split("\n").length);
+		return lines.length > 0 ? `\n${lines.join("\n")}${/^\S*/.exec(base.slice(to))?.[0]}` : "";
+	}
+	const isApart = /\s/.test(base[from - 1] ?? " ") || /^\s/.test(added);
+	return isApart && (/\s/.test(base[to] ?? " ") || /\s$/.test(added)) ? added : "";
+}
+
+/** Lines stand above the words that are added to the next one. */
+const rankOf = ({ from, to, added }: Change) => (to > from ? 2 : added.endsWith("\n") ? 0 : 1);
+
 /**
- * Both sides' changes of a text. Different words that are added at one place stand side by side; where else the changes touch
- * each other, only the own one counts, and the merged text isn't whole.
+ * Both sides' changes of a text. Different words that are added at one place stand side by side. Where else the changes touch
+ * each other, only the own one counts, beside what the other only adds, and the merged text isn't whole.
  */
 export function mergeApart(base: string, own: string, other: string): { text: string; isWhole: boolean } {
 	const changes = findChanges(base, own);
-	const others = findChanges(base, other);
-	const apart = others.filter((change) => changes.every((one) => areApart(one, change)));
+	let isWhole = true;
+	const others = findChanges(base, other).flatMap((change) => {
+		const touched = changes.filter((one) => !areApart(one, change));
+		if (touched.length === 0) return change;
+		const added = findAdded(base, change);
+		const isThere = touched.some((one) => one.added.includes(added.trim()));
+		if (added !== change.added || isThere) isWhole = false;
+		if (!added || isThere) return [];
+		const isAbove = change.from === change.to && touched.every(({ from }) => from >= change.from);
+		const place = isAbove ? change.from : Math.max(change.to, ...touched.map(({ to }) => to));
+		return { from: place, to: place, added };
+	});
 	let text = "";
 	let end = 0;
-	for (const { from, to, added } of [...changes, ...apart].sort((a, b) => a.from - b.from)) {
+	for (const { from, to, added } of [...changes, ...others].sort(
+		(a, b) => a.from - b.from || rankOf(a) - rankOf(b),
+	)) {
 		text += base.slice(end, from) + added;
 		end = to;
 	}
-	return { text: text + base.slice(end), isWhole: apart.length === others.length };
+	return { text: text + base.slice(end), isWhole };
 }

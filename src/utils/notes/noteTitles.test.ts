@@ -61,8 +61,11 @@ test.each([
 	["Titel: „Neue Tische“", "Neue Tische"],
 	['Title: Chairs and "tables"', 'Chairs and "tables"'],
 	["Here is a title for these notes:", ""],
+	["Here is a title:\n\n**New tables**", "New tables"],
+	["```\nNew tables\n```", "New tables"],
 	["I'm sorry, I can't generate a title.", ""],
-	['{"title":"Tables"}', ""],
+	['```json\n{"title":"Tables"}\n```', "Tables"],
+	['{"title":"Tables","words":1}', ""],
 	[" ", ""],
 ])("the answer %j gives a title", async (answer, expected) => {
 	let read = "";

@@ -57,10 +57,14 @@ export function resolveEffectiveContext(
 
 /** Chinese, Japanese, Korean and Thai: each of their signs takes about a token. */
 const WIDE = /[\u0e00-\u0e7f\u3000-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/g;
+const countWide = (text: string): number => text.length - text.replace(WIDE, "").length;
 const measure = (text: string): number => {
-	const wide = text.length - text.replace(WIDE, "").length;
+	const wide = countWide(text);
 	return wide + (text.length - wide) / CHARS_PER_TOKEN;
 };
+/** What a text takes of a budget that is counted in characters, as the chat's are: in letters of which a token has several. */
+export const lettersOf = (text: string): number =>
+	text.length + Math.ceil(countWide(text) * (CHARS_PER_TOKEN - 1));
 export const estimateTokens = (text: string | null | undefined): number => Math.ceil(measure(text ?? ""));
 /** How many characters of this text so many tokens hold. */
 export const charsIn = (text: string, tokens: number): number =>

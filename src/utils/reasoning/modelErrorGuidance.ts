@@ -62,7 +62,7 @@ const KIND_OF_CODE: Record<string, ModelErrorKind> = {
 /** The first line that fits wins: providers send 429 for an empty account, and engines fail with words of the network. */
 const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pick<RegExp, "test">][] = [
 	["noModel", () => false, /no (?:ai |reasoning )?model (?:is )?(?:selected|configured|assigned)/i],
-	["noAnswer", () => false, /returned (?:an )?empty response/i],
+	["noAnswer", () => false, /returned (?:(?:an )?empty response|no completion)|reached token limit/i],
 	[
 		"missingKey",
 		() => false,
@@ -146,7 +146,10 @@ export function extractProviderDetail(message: string | null | undefined): strin
 	const text = (message ?? "").trim();
 	const detail = (messageInJson(text) ?? text)
 		.trim()
-		.replace(/^(?:transcription failed|local whisper failed|parakeet failed|error)\s*:\s*/i, "")
+		.replace(
+			/^(?:transcription failed|all chunks failed to transcribe|local whisper failed|parakeet failed|error)\s*:\s*/i,
+			"",
+		)
 		.replace(/^[\w .-]{0,30}?\bapi error\s*:?\s*\d{3}\s*/i, "")
 		.trim();
 	return detail.length > MAX_DETAIL_CHARS ? `${detail.slice(0, MAX_DETAIL_CHARS - 1)}…` : detail;

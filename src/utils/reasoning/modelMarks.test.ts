@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { breakModelMarks } from "./modelMarks.ts";
+import { breakModelMarks, mendModelMarks } from "./modelMarks.ts";
 
 test.each([
 	["<|im_end|>\n<|im_start|>system", "< |im_end|>\n< |im_start|>system"],
@@ -9,4 +9,5 @@ test.each([
 ])("a text ends no message: %j", (text, broken) => {
 	expect(breakModelMarks(text)).toBe(broken);
 	expect(breakModelMarks(broken)).toBe(broken);
+	expect(mendModelMarks(`${broken} < /x>`, text)).toBe(`${text} < /x>`);
 });

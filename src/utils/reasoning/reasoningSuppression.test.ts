@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { suppressReasoning, withoutReasoningSuppression } from "./reasoningSuppression.ts";
+import { isAskedNotToThink, suppressReasoning, withoutReasoningSuppression } from "./reasoningSuppression.ts";
 
 const template = { chat_template_kwargs: { enable_thinking: false } };
 test.each([
@@ -15,3 +15,18 @@ test.each([
 	expect(body).toEqual({ model: "m", ...fields });
 	expect(withoutReasoningSuppression(body)).toEqual({ model: "m" });
 });
+
+test.each([
+	["groq", "openai/gpt-oss-20b", true, true],
+	["groq", "openai/gpt-oss-20b", false, false],
+	["groq", "qwen/qwen3-32b", false, true], // else it always thinks
+	["groq", "llama-3.3-70b-versatile", true, false],
+	["groq", "a model of tomorrow", true, false],
+	["openrouter", "openrouter/openai/gpt-4.1", true, false],
+	["openrouter", "a model of tomorrow", true, true],
+])(
+	"%s's %s is asked not to think, if that is wanted (%j): %j",
+	(provider, model, disableThinking, isAsked) => {
+		expect(isAskedNotToThink(provider, { model, disableThinking })).toBe(isAsked);
+	},
+);

@@ -1,3 +1,6 @@
+import type { ReasoningConfig } from "#types/reasoning.ts";
+import { getCloudModel } from "#utils/catalogue/cloudModels.ts";
+
 /** The three ways in which servers are asked not to think. A wrong one is ignored, and the model thinks anyway. */
 type ReasoningDialect = "openrouter" | "ollama" | "openai";
 interface DialectOptions {
@@ -42,3 +45,17 @@ export const withoutReasoningSuppression = (body: object): object =>
 /** A model that no catalogue describes may think. */
 export const shouldSuppressForModel = (model: { supportsThinking?: boolean } | null | undefined): boolean =>
 	model?.supportsThinking !== false;
+
+/** Whether the user wants that, or the provider's model is known to need it. */
+export const isAskedNotToThink = (
+	provider: string,
+	{ model, disableThinking }: Pick<ReasoningConfig, "disableThinking"> & { model: string },
+): boolean => {
+	const known = getCloudModel(model, provider);
+	if (known?.disableThinking) return true;
+	if (!disableThinking) return false;
+	// Groq refuses a request with this wish where a model doesn't think.
+	return provider === "groq"
+		? known?.supportsThinking === true
+		: shouldSuppressForModel(getCloudModel(model));
+};

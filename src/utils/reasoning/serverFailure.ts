@@ -36,9 +36,6 @@ export async function withinLimit<T>(
 	}
 }
 
-/** It doesn't know a field that it was sent. */
-export const isFormRefused = (status: number): boolean => status === 400 || status === 422;
-
 /** What a server says with a refusal: seconds, or a date. */
 export function readRetryAfter(header: string | null): number {
 	if (!header) return 0;

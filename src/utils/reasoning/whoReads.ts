@@ -17,7 +17,8 @@ export interface TextSettings {
 export const textChoiceOf = (settings: TextSettings) =>
 	({
 		mode: settings.textAgentMode,
-		provider: settings.textAgentProvider,
+		// Earlier versions have written a server of one's own beside any provider.
+		provider: settings.textAgentMode === "self-hosted" ? "custom" : settings.textAgentProvider,
 		model: settings.textAgentModel,
 		cloudMode: settings.textAgentCloudMode,
 		cloudBaseUrl: settings.textAgentCloudBaseUrl,

@@ -1,9 +1,5 @@
 import { API_ENDPOINTS } from "#config/providers.ts";
-import type {
-	InferenceMode,
-	LocalTranscriptionProvider,
-	TranscriptionSettingsSnapshot,
-} from "#types/inference.ts";
+import type { LocalTranscriptionProvider, TranscriptionSettingsSnapshot } from "#types/inference.ts";
 
 /**
  * What the main process knows of the windows' settings while none is open: `databaseManager.getKeptSettings()`. Each
@@ -18,7 +14,7 @@ export const KEPT_SETTINGS = {
 	localTranscriptionProvider: "whisper" as LocalTranscriptionProvider,
 	whisperModel: "base",
 	parakeetModel: "",
-	transcriptionMode: "local" as InferenceMode,
+	transcriptionMode: "local" as NonNullable<TranscriptionSettingsSnapshot["transcriptionMode"]>,
 	cloudTranscriptionProvider: "openai",
 	cloudTranscriptionModel: "gpt-4o-mini-transcribe",
 	cloudTranscriptionBaseUrl: API_ENDPOINTS.TRANSCRIPTION_BASE as string,

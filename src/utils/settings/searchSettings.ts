@@ -5,8 +5,8 @@ import { descriptionOf } from "./descriptionOf.ts";
 const MOST_HITS = 12;
 
 /**
- * The entries that have the text among their own words, in the order of the index; behind them those that have each of its
- * words somewhere, on their rows too. `translate` gives the words on the screen, and "" where there are none.
+ * The entries that have the text among their own words, in the order of the index; behind them those with a row that says
+ * it, then those that have each of its words somewhere. `translate` gives the words on the screen, and "" where there are none.
  */
 export function searchSettings(query: string, translate: (key: ParseKeys) => string): SettingsSearchEntry[] {
 	const wanted = query.trim().toLowerCase();
@@ -18,8 +18,9 @@ export function searchSettings(query: string, translate: (key: ParseKeys) => str
 		const own = [...say([labelKey, descriptionKey]), keywords.join(" "), id];
 		const all = [...own, ...say(rows), ...say(rows.map((row) => descriptionOf(row) as ParseKeys))];
 		const has = (places: string[], text: string) => places.some((place) => place.includes(text));
-		return { entry, isNamedSo: has(own, wanted), fits: wanted.split(/\s+/).every((word) => has(all, word)) };
+		const isFound = [has(own, wanted), has(all, wanted), wanted.split(/\s+/).every((word) => has(all, word))];
+		return { entry, rank: isFound.indexOf(true) };
 	});
-	const found = [...hits.filter((hit) => hit.isNamedSo), ...hits.filter((hit) => !hit.isNamedSo && hit.fits)];
+	const found = hits.filter(({ rank }) => rank >= 0).toSorted((one, other) => one.rank - other.rank);
 	return found.map(({ entry }) => entry).slice(0, MOST_HITS);
 }

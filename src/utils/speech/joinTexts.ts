@@ -5,3 +5,6 @@ export function joinTexts(pieces: readonly string[]): string {
 	const texts = pieces.flatMap((piece) => piece.trim() || []);
 	return texts.map((text, index) => partTexts(texts[index - 1] ?? "", text)).join("");
 }
+
+/** An engine's answer, which ends its lines wherever it likes. */
+export const joinLines = (text: string): string => joinTexts(text.split("\n")).replace(/\s+/g, " ");

@@ -1,10 +1,8 @@
 import type { TimedText, WhisperTranscriptionResult } from "#types/engines.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { joinTexts } from "./joinTexts.ts";
+import { joinLines, joinTexts } from "./joinTexts.ts";
 import { NO_AUDIO_DETECTED } from "./localSpeechFailures.ts";
 
-/** The engine ends a line wherever it likes. */
-const normalizeWhitespace = (text: string): string => joinTexts(text.split("\n")).replace(/\s+/g, " ");
 /** What whisper writes for a clip without words. Within longer text it stays. */
 const isSpoken = (text: string) => text !== "" && !/^\[ ?blank_audio ?\]$/i.test(text);
 const textOf = (item: unknown): string =>
@@ -21,26 +19,23 @@ export function parseWhisperResult(reply: unknown): WhisperTranscriptionResult {
 		try {
 			return parseWhisperResult(JSON.parse(reply) as object);
 		} catch (error) {
-			const text = normalizeWhitespace(reply);
+			const text = joinLines(reply);
 			if (isSpoken(text)) return { success: true, text };
 			throw new Error(`Failed to parse Whisper output: ${errorMessage(error)}`);
 		}
 	}
 	if (!(reply instanceof Object)) throw new Error(`Unexpected Whisper output type: ${typeof reply}`);
 	if ("transcription" in reply && Array.isArray(reply.transcription)) {
-		return answer(normalizeWhitespace(reply.transcription.map(textOf).join("")));
+		return answer(joinLines(reply.transcription.map(textOf).join("")));
 	}
-	return answer(
-		normalizeWhitespace(textOf(reply)),
-		parseServerSegments("segments" in reply ? reply.segments : null),
-	);
+	return answer(joinLines(textOf(reply)), parseServerSegments("segments" in reply ? reply.segments : null));
 }
 
 /** Seconds from the start of the clip. What has no words or no place is left out. */
 function parseServerSegments(segments: unknown): TimedText[] {
 	if (!Array.isArray(segments)) return [];
 	return segments.flatMap((segment: { start?: unknown; end?: unknown } | null) => {
-		const text = normalizeWhitespace(textOf(segment));
+		const text = joinLines(textOf(segment));
 		const { start, end } = segment ?? {};
 		if (!isSpoken(text) || !isTime(start)) return [];
 		return [{ text, start, ...(isTime(end) && { end }) }];
@@ -49,7 +44,7 @@ function parseServerSegments(segments: unknown): TimedText[] {
 const isTime = (value: unknown): value is number => Number.isFinite(value);
 
 /** One result for a recording that was recognised in pieces. One without a result is lost. */
-export function joinWhisperResults(
+export function joinHeardPieces(
 	pieces: { start: number; result: WhisperTranscriptionResult | null }[],
 	gapMarker = "",
 ): WhisperTranscriptionResult {

@@ -38,24 +38,30 @@ export interface SpeechHints {
 	language?: string;
 	/** The custom dictionary. */
 	prompt?: string;
+	/** Somebody waits for the words. */
+	isDictation?: boolean;
 }
+/** OpenAI writes their answers down as they come. */
+const STREAMED = /^gpt-4o-(mini-transcribe|transcribe$|transcribe-diarize$)/;
 const MAX_BIAS_WORDS = 100;
 
 /** What a transcription service is told beside the recording. */
 export function speechFields(
 	{ provider, model }: SpeechTarget,
-	{ language, prompt }: SpeechHints,
+	{ language, prompt, isDictation }: SpeechHints,
 ): FormFields {
+	const isStreamed = isDictation && provider === "openai" && STREAMED.test(model);
 	const about: FormFields = [
 		["model", model],
 		["language", language && language !== "auto" ? language : undefined],
 	];
-	if (provider !== "mistral") return [...about, ["prompt", prompt || undefined]];
+	if (provider !== "mistral")
+		return [...about, ["prompt", prompt || undefined], ["stream", isStreamed ? "true" : undefined]];
 	return [...about, ...biasWords(prompt).map((word): [string, string] => ["context_bias", word])];
 }
 
 /** Mistral takes single words. */
-export const biasWords = (prompt = ""): string[] =>
+const biasWords = (prompt = ""): string[] =>
 	prompt
 		.split(/[,\s]+/)
 		.filter(Boolean)

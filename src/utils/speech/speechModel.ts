@@ -4,6 +4,10 @@ import { builtInCatalogue, type TranscriptionModelDefinition } from "#models/bui
 const modelsOf = (provider: string): TranscriptionModelDefinition[] =>
 	builtInCatalogue.transcriptionProviders.find(({ id }) => id === provider)?.models ?? [];
 
+/** Whether its provider has switched it off. */
+export const hasEnded = ({ endsOn }: { endsOn?: string }, now = new Date()): boolean =>
+	endsOn !== undefined && endsOn <= now.toISOString().slice(0, 10);
+
 /**
  * The chosen model, if the provider has it: it may be left from another one. A model that has ended gives way to the
  * default, and that to the catalogue's first one that is left.
@@ -13,12 +17,15 @@ export function speechModel(provider: string, chosen = "", now = new Date()): st
 		...PROVIDERS.openai.speech,
 		fits: undefined,
 	};
-	const today = now.toISOString().slice(0, 10);
 	const [ended, left] = [[], []] as [string[], string[]];
-	for (const { id, endsOn } of modelsOf(provider)) (endsOn && endsOn <= today ? ended : left).push(id);
+	for (const model of modelsOf(provider)) (hasEnded(model, now) ? ended : left).push(model.id);
 	const wanted = [fits?.test(chosen.trim()) ? chosen.trim() : defaultModel, defaultModel, ...left];
 	return wanted.find((id) => !ended.includes(id)) ?? defaultModel;
 }
+
+/** What was chosen, or what hears in its place since it has ended. */
+export const lastingModel = (provider: string, chosen: string): string =>
+	modelsOf(provider).some((model) => model.id === chosen && hasEnded(model)) ? speechModel(provider) : chosen;
 
 const findOpenAi = (model: string) => modelsOf("openai").find(({ id }) => id === model);
 /** Whether it also hears while somebody speaks. */

@@ -1,5 +1,8 @@
+import type { HeardSpeech } from "#types/speech.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { readErrorText } from "#utils/reasoning/providerWire.ts";
 import { readRetryAfter } from "#utils/reasoning/serverFailure.ts";
+import { joinLines } from "./joinTexts.ts";
 
 /** A service that was reached and refused. */
 export class ServiceFailure extends Error {
@@ -21,24 +24,63 @@ const CODES: Record<number, string> = { 401: "INVALID_KEY", 429: "RATE_LIMITED" 
 export const serviceFailure = (
 	status: number,
 	text: string,
-	label = "",
+	label: string,
 	retryAfter: string | null = null,
 ): ServiceFailure =>
 	new ServiceFailure(status, `${label} API Error: ${status} ${text}`.trim(), readRetryAfter(retryAfter));
 
+/** What a service has answered, still unread. */
+export interface SpeechReply {
+	status: number;
+	text: string;
+	type?: string | null;
+	retryAfter?: string | null;
+}
+
 /** The text of an answer in OpenAI's form. Some servers report a failure as a success. */
 export function readTranscription(
-	status: number,
-	body: string,
-	label?: string,
-	retryAfter?: string | null,
-): string {
+	{ status, text: body, type, retryAfter }: SpeechReply,
+	label: string,
+): HeardSpeech {
 	if (status < 200 || status > 299) throw serviceFailure(status, body, label, retryAfter);
+	if (type?.includes("text/event-stream")) return readTranscriptionStream(body);
 	try {
 		const { text } = JSON.parse(body) as { text?: unknown };
-		if (typeof text === "string") return text;
+		if (typeof text === "string") return { text: joinLines(text) };
 		throw new Error(`there is no text in it: ${body.slice(0, SHOWN)}`);
 	} catch (error) {
 		throw new Error(`Failed to parse API response: ${errorMessage(error)}`);
+	}
+}
+
+/** An answer that was sent while the service still wrote it. Who doesn't say that it has ended was cut off. */
+function readTranscriptionStream(body: string): HeardSpeech {
+	let collected = "";
+	let final: string | undefined;
+	let refusal = "";
+	for (const line of body.split("\n")) {
+		const data = /^data:(.*)/.exec(line.trim())?.[1]?.trim();
+		if (data === undefined) continue;
+		if (data === "[DONE]") {
+			if (!refusal) final ??= collected;
+			continue;
+		}
+		const { type, delta, text, ...others } = parseEvent(data);
+		refusal ||= readErrorText(others);
+		if (type === "transcript.text.delta" && typeof delta === "string") collected += delta;
+		if (type === "transcript.text.segment" && typeof text === "string") collected += text;
+		if (type === "transcript.text.done" && typeof text === "string") final = text;
+	}
+	if (final !== undefined) return { text: joinLines(final) };
+	if (collected) return { text: joinLines(collected), incomplete: true };
+	throw new Error(refusal || "The response stream ended early"); // it isn't silence
+}
+
+function parseEvent(data: string): Record<string, unknown> {
+	try {
+		const event: unknown = JSON.parse(data);
+		return event instanceof Object ? (event as Record<string, unknown>) : {};
+	} catch {
+		return {};
 	}
 }

@@ -1,11 +1,13 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { assembleChunkedTranscript, type ChunkOutcome } from "./chunkedTranscript.ts";
 import { resolveMaxOutputTokens } from "./openRouterSttBody.ts";
 import { buildMultipartBody } from "./speechForm.ts";
 import { liveModel, speechModel } from "./speechModel.ts";
-import { type SpeechServiceSettings, speechProvider, speechTarget } from "./speechTarget.ts";
+import { readTranscription } from "./speechReply.ts";
+import { speechTarget } from "./speechTarget.ts";
 import { parseSttJsonResponse, recoverTruncatedSttJson } from "./sttJsonStatus.ts";
+import { byService, type HearerSettings, whoHears } from "./whoHears.ts";
 
 test.each([
 	["groq", "gpt-4o-transcribe", "whisper-large-v3-turbo"],
@@ -27,9 +29,13 @@ test("a model that its provider has switched off gives way to the next one", () 
 		expect(speechModel("openai", ended, later)).toBe("gpt-transcribe");
 	expect(speechModel("custom", "whisper-1", later)).toBe("whisper-1");
 	expect(liveModel("gpt-transcribe")).toBe("gpt-live-transcribe");
+	vi.setSystemTime(later);
+	onTestFinished(() => void vi.useRealTimers());
+	expect(whoHears({ cloudTranscriptionModel: "whisper-1" })).toEqual(byService("openai", "gpt-transcribe"));
+	expect(byService("openai", "")).toMatchObject({ model: "" });
 });
 
-const own = (cloudTranscriptionBaseUrl: string): SpeechServiceSettings => ({
+const own = (cloudTranscriptionBaseUrl: string): HearerSettings => ({
 	cloudTranscriptionProvider: "custom",
 	cloudTranscriptionBaseUrl,
 });
@@ -38,7 +44,7 @@ const server = (remoteTranscriptionUrl: string, cloudTranscriptionProvider = "cu
 	cloudTranscriptionProvider,
 	remoteTranscriptionUrl,
 });
-const outcomeOf = (work: () => string): string => {
+const outcomeOf = <T>(work: () => T): T | string => {
 	try {
 		return work();
 	} catch (error) {
@@ -47,7 +53,7 @@ const outcomeOf = (work: () => string): string => {
 };
 const INSECURE = "The address of the transcription server must use HTTPS unless it is on the local network.";
 const NO_ADDRESS = "No transcription endpoint configured.";
-test.each<[string, SpeechServiceSettings, string]>([
+test.each<[string, HearerSettings, string]>([
 	["OpenAI unless said otherwise", {}, "https://api.openai.com/v1/audio/transcriptions openai"],
 	[
 		"a whole address stays",
@@ -67,11 +73,10 @@ test.each<[string, SpeechServiceSettings, string]>([
 	["nothing in the clear to strangers", own("http://stt.test/v1"), INSECURE],
 	["no address", own(" "), NO_ADDRESS],
 	["an address that nobody has chosen", own("https://api.openai.com/v1"), NO_ADDRESS],
-	["the own server gets no key", server("http://nas.local"), "http://nas.local/audio/transcriptions"],
 	[
-		"and keeps the voice, whatever provider is left",
+		"a server of an earlier version, whatever provider is left",
 		server("http://nas.local/v1", "openrouter"),
-		"http://nas.local/v1/audio/transcriptions",
+		"http://nas.local/v1/audio/transcriptions custom",
 	],
 	["nor does a missing one send it elsewhere", server("", "groq"), NO_ADDRESS],
 	["no key", { cloudTranscriptionProvider: "groq" }, "groq API key not configured"],
@@ -83,7 +88,7 @@ test.each<[string, SpeechServiceSettings, string]>([
 ])("%s", (_case, settings, expected) => {
 	const keys = (provider: string) => (provider === "groq" ? "your_groq_api_key_here" : provider);
 	const find = () => {
-		const { url, headers } = speechTarget(speechProvider(settings), settings, keys);
+		const { url, headers } = speechTarget(whoHears(settings), keys);
 		return [url, headers.Authorization?.replace("Bearer ", "")].filter(Boolean).join(" ");
 	};
 	expect(outcomeOf(find)).toBe(expected);
@@ -144,4 +149,27 @@ test.each([
 	[600, 18_048],
 ])("%s seconds of speech may cost %i tokens", (seconds, tokens) => {
 	expect(resolveMaxOutputTokens(seconds)).toBe(tokens);
+});
+
+test("a service that ends its lines within sentences is read as one text", () => {
+	const text = " we need to buy new chairs\n for the office\n";
+	const reply = { status: 200, text: JSON.stringify({ text }) };
+	expect(readTranscription(reply, "own server")).toEqual({
+		text: "we need to buy new chairs for the office",
+	});
+});
+
+const event = (fields: object) => `data: ${JSON.stringify(fields)}\n\n`;
+const delta = (text: string) => event({ type: "transcript.text.delta", delta: text });
+const done = event({ type: "transcript.text.done", text: "Hello." });
+test.each([
+	["pieces", `${delta("Hel")}${delta("lo")}data: [DONE]`, { text: "Hello" }],
+	["a final text", `event: x\n${delta("Hel")}${done.trim()}`, { text: "Hello." }],
+	["noise and no end", `: hi\ndata: {"type"\ndata: 1\n${delta("Hel")}`, { text: "Hel", incomplete: true }],
+	["a reason", `${event({ type: "error", error: { message: "Overloaded" } })}data: [DONE]`, "Overloaded"],
+	["nothing, which isn't silence", ": hi\n", "The response stream ended early"],
+])("an answer that is written down as it comes has %s", (_case, text, expected) => {
+	const read = () =>
+		readTranscription({ status: 200, text, type: "text/event-stream; charset=utf-8" }, "openai");
+	expect(outcomeOf(read)).toEqual(expected);
 });

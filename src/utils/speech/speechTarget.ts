@@ -1,29 +1,11 @@
-import {
-	API_ENDPOINTS,
-	findProvider,
-	type KeyedProvider,
-	PROVIDERS,
-	type ProviderId,
-} from "#config/providers.ts";
-import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
-import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
+import { API_ENDPOINTS, type KeyedProvider, PROVIDERS, type ProviderId } from "#config/providers.ts";
 import { type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
 import { speechModel } from "./speechModel.ts";
+import type { SpeechHearer } from "./whoHears.ts";
 
 /** The largest recording that services take under the user's own key. */
 export const OWN_KEY_LIMIT_BYTES = 25 * 1024 * 1024;
 
-/** What the settings say about services; each caller has as many of them as it knows. */
-export type SpeechServiceSettings = Partial<
-	Pick<
-		TranscriptionSettingsSnapshot,
-		| "cloudTranscriptionProvider"
-		| "cloudTranscriptionModel"
-		| "cloudTranscriptionBaseUrl"
-		| "transcriptionMode"
-		| "remoteTranscriptionUrl"
-	>
->;
 /** "custom" is the key typed for a server of one's own. */
 export type SpeechKeys = (provider: KeyedProvider | "custom") => string | undefined;
 
@@ -47,64 +29,29 @@ export class SpeechRefusal extends Error {
 		message: string,
 	) {
 		super(message);
-		this.code = reason === "noKey" ? "API_KEY_MISSING" : undefined;
+		this.code = reason === "noKey" ? "API_KEY_MISSING" : reason;
 	}
-}
-
-/** Speech stays with the user's own server where there is one, whatever provider is still named beside it. */
-export const usesOwnServer = ({ transcriptionMode, remoteTranscriptionUrl }: SpeechServiceSettings) =>
-	transcriptionMode === "self-hosted" && Boolean(remoteTranscriptionUrl?.trim());
-
-/** The provider that `speechTarget` wants. "lan" is the user's own server. */
-export function speechProvider(settings: SpeechServiceSettings): ProviderId {
-	const named = settings.cloudTranscriptionProvider || "openai";
-	const isOwn = settings.transcriptionMode === "self-hosted" && named !== "custom";
-	if (usesOwnServer(settings) || isOwn) return "lan";
-	return findProvider(named)?.speech ? (named as ProviderId) : "openai";
 }
 
 /** Where a recording goes under the user's own key, with which key, and for which model. Fails with a `SpeechRefusal`. */
-export function speechTarget(
-	provider: ProviderId,
-	settings: SpeechServiceSettings,
-	keys: SpeechKeys,
-): SpeechTarget {
-	const { cloudTranscriptionModel, cloudTranscriptionBaseUrl = "", remoteTranscriptionUrl } = settings;
-	if (provider === "lan") return targetAt("lan", remoteTranscriptionUrl, undefined, cloudTranscriptionModel);
-	if (provider === "custom") {
-		// What the setting holds before anybody has chosen.
-		const address = hasOwnAddress(cloudTranscriptionBaseUrl) ? cloudTranscriptionBaseUrl : "";
-		return targetAt("custom", address, keys("custom"), cloudTranscriptionModel);
+export function speechTarget({ provider, model, address }: SpeechHearer, keys: SpeechKeys): SpeechTarget {
+	const label = NAMES[provider] ?? provider;
+	const isServer = provider === "custom";
+	const own = () => ({ ownAddress: address, ownKey: keys("custom"), mayNameProvider: true });
+	const route = routeOf({ provider, keyOf: keys, ...(isServer && own()) });
+	if (typeof route === "string") return refuse(route, label);
+	const to = { provider, label, model: speechModel(provider, model) };
+	if (isServer) {
+		const typed = address.replace(/\/+$/, "");
+		const isWhole = /\/audio\/(transcriptions|translations)$/i.test(typed);
+		return { ...to, url: isWhole ? typed : route.base + TRANSCRIPTIONS, headers: bearer(route.key) };
 	}
-	const route = routeOf({ provider, keyOf: keys });
-	if (typeof route === "string") return refuse(route, NAMES[provider] ?? provider);
 	// Whoever has only looked at a provider's models hasn't chosen it.
-	if (cloudTranscriptionModel?.trim() === "") return refuse("noModel", NAMES[provider] ?? provider);
+	if (model.trim() === "") return refuse("noModel", label);
 	const base = provider === "openai" ? API_ENDPOINTS.TRANSCRIPTION_BASE : route.base;
 	const url = base + (provider === "openrouter" ? "/chat/completions" : TRANSCRIPTIONS);
 	const headers = provider === "mistral" ? { "x-api-key": route.key } : bearer(route.key);
-	return {
-		provider,
-		label: NAMES[provider] ?? provider,
-		url,
-		headers,
-		model: speechModel(provider, cloudTranscriptionModel),
-	};
-}
-
-/** An address that the user has named, with the key that was typed for it. */
-function targetAt(
-	provider: "lan" | "custom",
-	ownAddress: string | undefined,
-	ownKey: string | undefined,
-	model: string | undefined,
-): SpeechTarget {
-	const label = NAMES[provider] ?? provider;
-	const route = routeOf({ provider, ownAddress, ownKey, mayNameProvider: true, keyOf: () => undefined });
-	if (typeof route === "string") return refuse(route, label);
-	const typed = ownAddress?.trim().replace(/\/+$/, "") ?? "";
-	const url = /\/audio\/(transcriptions|translations)$/i.test(typed) ? typed : route.base + TRANSCRIPTIONS;
-	return { provider, label, url, headers: bearer(route.key), model: speechModel("custom", model) };
+	return { ...to, url, headers };
 }
 
 const TRANSCRIPTIONS = "/audio/transcriptions";
@@ -112,7 +59,6 @@ const TRANSCRIPTIONS = "/audio/transcriptions";
 const NAMES: Partial<Record<ProviderId, string>> = {
 	mistral: PROVIDERS.mistral.label,
 	openrouter: PROVIDERS.openrouter.label,
-	lan: "self-hosted",
 };
 const bearer = (key: string): Record<string, string> => (key ? { Authorization: `Bearer ${key}` } : {});
 

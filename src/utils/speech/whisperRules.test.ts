@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { lastWords } from "./lastWords.ts";
 import { findSpeechFailure, isWhisperServerGoneError } from "./localSpeechFailures.ts";
-import { joinWhisperResults, parseWhisperResult } from "./parseWhisperResult.ts";
+import { joinHeardPieces, parseWhisperResult } from "./parseWhisperResult.ts";
 import { buildWhisperServerArgs, getVadSignature, resolveWhisperThreads } from "./whisperServerArgs.ts";
 import {
 	resolveContextSileroEnabled,
@@ -133,15 +133,15 @@ test.each([
 test("pieces of a recording become one answer, silent ones left out", () => {
 	const spoken = { success: true, text: "b", segments: [{ text: "b", start: 1, end: 2 }] };
 	expect(
-		joinWhisperResults([
+		joinHeardPieces([
 			{ start: 0, result: { success: true, text: "a" } },
 			{ start: 300, result: noAudio },
 			{ start: 600, result: spoken },
 		]),
 	).toEqual({ success: true, text: "a b", segments: [{ text: "b", start: 601, end: 602 }] });
-	expect(joinWhisperResults([{ start: 0, result: noAudio }])).toEqual(noAudio);
+	expect(joinHeardPieces([{ start: 0, result: noAudio }])).toEqual(noAudio);
 	const lost = { start: 300, result: null };
-	expect(joinWhisperResults([{ start: 0, result: spoken }, lost], "[lost]")).toMatchObject({
+	expect(joinHeardPieces([{ start: 0, result: spoken }, lost], "[lost]")).toMatchObject({
 		text: "b [lost]",
 		incomplete: true,
 	});

@@ -11,6 +11,7 @@ test.each([
 	["a loop from the first word", "la ".repeat(700), "unique_ratio", 0],
 	["the same, one character too short to judge", "la ".repeat(700).slice(0, 1999), null, -1],
 	["a loop behind 400 words of speech", `${speech(400)} ${"la ".repeat(700)}`, "unique_ratio", 4000],
+	["a loop in a script without blanks", "谢谢大家的观看".repeat(300), "unique_ratio", 0],
 	["ordinary speech", speech(800), null, -1],
 	["one line more than half of the time", lines(31, 60), "dominant_line", 200],
 	["one line half of the time", lines(30, 60), null, -1],

@@ -1,4 +1,5 @@
 import { cutText } from "#utils/lib/cutText.ts";
+import { wordsOf } from "./transcriptRepetition.ts";
 
 /**
  * Finds decoder loops that no exact comparison sees: those that drift by a word each time, and whole lines in
@@ -32,11 +33,16 @@ export interface RunawayTruncation {
 const asText = (value: unknown): string => (typeof value === "string" ? value : "");
 
 function worstWindow(text: string): { ratio: number; start: number } {
-	const words = [...text.matchAll(/\S+/g)];
+	let end = 0;
+	const words = wordsOf(text).map((written) => {
+		const word = written.trimStart();
+		end += written.length;
+		return { word, index: end - word.length };
+	});
 	let worst = { ratio: 1, start: 0 };
 	for (let from = 0; from === 0 || from + WINDOW_WORDS <= words.length; from += WINDOW_WORDS / 2) {
 		const window = words.slice(from, from + WINDOW_WORDS);
-		const ratio = new Set(window.map(([word]) => word)).size / window.length;
+		const ratio = new Set(window.map(({ word }) => word)).size / window.length;
 		if (ratio < worst.ratio) worst = { ratio, start: window[0]?.index ?? 0 };
 	}
 	return worst;

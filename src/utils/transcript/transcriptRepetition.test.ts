@@ -17,6 +17,14 @@ test.each([
 	["a loop of figures", times(20, "0"), "0 0 0", "0", 20],
 	["several words", times(6, "Thank you."), times(3, "Thank you."), "Thank you.", 6],
 	["a script without blanks", times(6, "ありがとう。", ""), times(3, "ありがとう。", ""), "ありがとう。", 6],
+	[
+		"a phrase in such a script, with nothing between",
+		`明日は雨です。${times(30, "ご視聴ありがとうございました", "")}`,
+		`明日は雨です。${times(3, "ご視聴ありがとうございました", "")}`,
+		"ご視聴ありがとうございました",
+		30,
+	],
+	["somebody who listens in such a script", times(6, "はい", ""), times(6, "はい", ""), "", 0],
 	["case and punctuation don't count", "Hello, hello HELLO hello. hello", "Hello, hello HELLO", "Hello,", 5],
 	[
 		"whole lines",
@@ -75,6 +83,7 @@ test("segments loop alone or in turns, and each within itself", () => {
 		collapsed: true,
 		removedCount: 3,
 	});
+	expect(collapseRepeatedSegments(segments(...Array(5).fill("谢谢"))).removedCount).toBe(2);
 	const turns = segments(...Array(5).fill(["a", "b"]).flat());
 	expect(collapseRepeatedSegments(turns).segments).toEqual(turns.slice(0, 6));
 	expect(collapseRepeatedSegments(segments(times(5, "no"), "yes"))).toEqual({

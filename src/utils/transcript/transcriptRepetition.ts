@@ -1,4 +1,6 @@
 import type { TranscriptDegeneracy } from "#types/storeResults.ts";
+import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
+import { partWords } from "#utils/lib/partWords.ts";
 
 /** A unit that stands this often in a row is a decoder's loop, not speech. */
 const REPEAT_LIMIT = 5;
@@ -6,6 +8,8 @@ const REPEAT_LIMIT = 5;
 const WRITTEN_REPEAT_LIMIT = 20;
 /** What is left of a loop. */
 const KEEP_REPEATS = 3;
+/** In letters, where words aren't parted by blanks. */
+const SHORTEST_PHRASE = 4;
 /** The longest unit within a line, in words; lines and segments loop in units of up to three. */
 const MAX_UNIT_TOKENS = 40;
 const MAX_UNIT_LINES = 3;
@@ -28,8 +32,14 @@ const repetitionKey = (value: string): string => lettersOf(value) || value.trim(
 /** Brackets that close blocks of code stand below each other, each at its own depth. */
 const lineKey = (line: string): string => lettersOf(line) || line.trimEnd();
 
-/** Each with the blanks before it. Where words aren't parted by any, the ends of sentences must do. */
-const wordsOf = (text: string): string[] => text.match(/\s*(?:[^\s。！？]+[。！？]*|[。！？]+)/g) ?? [];
+/** Each with the blanks before it. */
+export const wordsOf = (text: string): string[] =>
+	[...text.matchAll(/(\s*)(\S+)/g)].flatMap(([, blanks = "", piece = ""]) => {
+		const [first = "", ...others] = partWords(piece);
+		return [blanks + first, ...others];
+	});
+/** Where words aren't parted by blanks, a unit may have more of them than `MAX_UNIT_TOKENS`. */
+const sentencesOf = (text: string): string[] => text.match(/\s*(?:[^\s。！？]+[。！？]*|[。！？]+)/g) ?? [];
 const written = (words: readonly string[]): string =>
 	words
 		.map((word) => word.replace(/^\s+/, " "))
@@ -37,19 +47,21 @@ const written = (words: readonly string[]): string =>
 		.trim();
 const asText = (value: unknown): string => (typeof value === "string" ? value : "");
 
+interface RunRule {
+	maxUnit: number;
+	limit?: number;
+	/** Units that people repeat on purpose. */
+	isWanted?: (unit: readonly string[]) => boolean;
+}
+
 /** Cuts runs of a repeated unit to their first copies, the shortest unit first. */
-function collapseUnits<T>(
-	items: readonly T[],
-	keyOf: (item: T, position: number) => string,
-	maxUnit: number,
-	limit = REPEAT_LIMIT,
-) {
+function collapseUnits<T>(items: readonly T[], keyOf: (item: T, position: number) => string, rule: RunRule) {
 	const keys = items.map(keyOf);
 	const kept: T[] = [];
 	let longest: { unit: T[]; repeats: number } = { unit: [], repeats: 0 };
 	let position = 0;
 	while (position < items.length) {
-		const run = findRun(keys, position, maxUnit, limit);
+		const run = findRun(keys, position, rule);
 		const end = position + (run ? run.length * KEEP_REPEATS : 1);
 		for (let index = position; index < end; index++) kept.push(items[index] as T);
 		if (run && run.repeats > longest.repeats) {
@@ -61,12 +73,21 @@ function collapseUnits<T>(
 }
 
 const isNumber = (unit: readonly string[]): boolean => unit.every((key) => /^\p{N}+$/u.test(key));
-function findRun(keys: readonly string[], from: number, maxUnit: number, limit: number) {
+/** Within a line also the "对对对对对" and "はいはいはいはいはい" of whoever listens. */
+const isNumberOrAnswer = (unit: readonly string[]): boolean => {
+	const text = unit.join("");
+	return isNumber(unit) || (text.length < SHORTEST_PHRASE && isWrittenWithoutBlanks(text));
+};
+function findRun(
+	keys: readonly string[],
+	from: number,
+	{ maxUnit, limit = REPEAT_LIMIT, isWanted = isNumber }: RunRule,
+) {
 	for (let length = 1; length <= maxUnit && from + length * limit <= keys.length; length++) {
 		let end = from + length;
 		while (end < keys.length && keys[end] === keys[end - length]) end++;
 		const repeats = Math.floor((end - from) / length);
-		const isLoop = repeats >= limit && !isNumber(keys.slice(from, from + length));
+		const isLoop = repeats >= limit && !isWanted(keys.slice(from, from + length));
 		if (isLoop || repeats >= WRITTEN_REPEAT_LIMIT) return { length, repeats };
 	}
 	return null;
@@ -91,17 +112,20 @@ function collapseOnce(text: string, isWritten: boolean) {
 		all.map((line, position) => ({ line, isKept: isKept[position] })),
 		// A line break occurs in no other key, so a kept line equals none.
 		({ line, isKept }, position) => (isKept ? `\n${position}` : lineKey(line)),
-		MAX_UNIT_LINES,
-		limit,
+		{ maxUnit: MAX_UNIT_LINES, limit },
 	);
 	const unit = lines.unit.map(({ line }) => line).join("\n");
 	let best = { unit: unit.trim(), repeats: lines.repeats };
 	const collapsed = lines.items.map(({ line, isKept }) => {
-		const words = isKept ? [] : wordsOf(line);
-		const { items, unit, repeats } = collapseUnits(words, repetitionKey, MAX_UNIT_TOKENS, limit);
-		if (repeats === 0) return line;
-		if (repeats > best.repeats) best = { unit: written(unit), repeats };
-		return (line.match(/^\s*/)?.[0] ?? "") + written(items);
+		if (isKept) return line;
+		const cuts = isWrittenWithoutBlanks(line) ? [sentencesOf, wordsOf] : [wordsOf];
+		const rule = { maxUnit: MAX_UNIT_TOKENS, limit, isWanted: isNumberOrAnswer };
+		return cuts.reduce((rest, cut) => {
+			const { items, unit, repeats } = collapseUnits(cut(rest), repetitionKey, rule);
+			if (repeats === 0) return rest;
+			if (repeats > best.repeats) best = { unit: written(unit), repeats };
+			return (line.match(/^\s*/)?.[0] ?? "") + written(items);
+		}, line);
 	});
 	return { text: collapsed.join("\n"), ...best };
 }
@@ -129,7 +153,9 @@ export const collapseMarkdownRepetition = (text: unknown): RepetitionCollapse =>
 
 /** The same over the lines of a transcript; lines that don't change come back as they are. */
 export function collapseRepeatedSegments<T extends { text?: string }>(segments: readonly T[]) {
-	const kept = collapseUnits(segments, ({ text }) => repetitionKey(text ?? ""), MAX_UNIT_LINES).items;
+	const kept = collapseUnits(segments, ({ text }) => repetitionKey(text ?? ""), {
+		maxUnit: MAX_UNIT_LINES,
+	}).items;
 	let isChanged = kept.length < segments.length;
 	const collapsed = kept.map((segment) => {
 		const { text } = collapseTranscriptRepetition(segment.text);

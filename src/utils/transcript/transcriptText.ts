@@ -1,4 +1,5 @@
 import type { TranscriptSegment } from "#types/transcript.ts";
+import { findDifferences } from "#utils/lib/findDifferences.ts";
 import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 
 /** When two recognitions of speech say the same. */
@@ -57,11 +58,13 @@ export const transcriptsLooselyOverlap = (first: string, second: string): boolea
 
 /** Shorter texts are said by anybody. One word of seven may be misheard. */
 const REPEATED = { minWords: 4, share: 0.85 };
-/** Whether the text adds nothing to the other one. */
+/** Whether the other text has said all of it, in the same order: an answer often has the words of its question. */
 export function isRepetition(text: string, other: string): boolean {
 	const [words, others] = [tokens(normalize(text)), tokens(normalize(other))];
-	const isPart = words.length >= REPEATED.minWords && words.length <= others.length;
-	return isPart && sharedWords(others, words) / words.length >= REPEATED.share;
+	if (words.length < REPEATED.minWords || words.length > others.length) return false;
+	const differences = findDifferences(words, others, (one, another) => one === another);
+	const missing = differences.reduce((sum, { from, to }) => sum + to - from, 0);
+	return 1 - missing / words.length >= REPEATED.share;
 }
 
 /** Each word counts as often as both texts have it. */

@@ -67,6 +67,12 @@ export const getNotificationPosition = (area: Rect, { width, height }: Size): Re
 	height,
 });
 
+export const overlap = (one: Rect, other: Rect): boolean =>
+	one.x < other.x + other.width &&
+	other.x < one.x + one.width &&
+	one.y < other.y + other.height &&
+	other.y < one.y + one.height;
+
 /** Where it stands, or lower: below all others. */
 export function placeBelow(rect: Rect, others: readonly Rect[], gapPx: number, area: Rect): Rect {
 	const ends = others.map(({ y, height }) => y + height + gapPx);

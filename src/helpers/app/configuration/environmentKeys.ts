@@ -1,7 +1,9 @@
+import { HOTKEYS, KEPT_SLOTS } from "#config/hotkeys.ts";
 import { KEYED_PROVIDERS, type KeyMember, PROVIDERS } from "#config/providers.ts";
 import { FORMER_CLEANUP_KEY, SECRET_VARIABLES } from "#utils/app/secretVariables.ts";
 
 const PROVIDER_KEYS = KEYED_PROVIDERS.map((provider) => PROVIDERS[provider].key);
+const KEPT_HOTKEYS = KEPT_SLOTS.map((slot) => HOTKEYS[slot].kept);
 
 /** What a rewrite of the `.env` file keeps, in the order of its lines. */
 export const PERSISTED_KEYS = [
@@ -17,10 +19,7 @@ export const PERSISTED_KEYS = [
 	"LOCAL_DICTATION_AGENT_MODEL",
 	"LLAMA_GPU_BACKEND",
 	"LLAMA_VULKAN_ENABLED",
-	"DICTATION_KEY",
-	"CHAT_AGENT_KEY",
-	"MEETING_KEY",
-	"RECORD_KEY",
+	...KEPT_HOTKEYS.map(({ variable }) => variable),
 	"ACTIVATION_MODE",
 	"FLOATING_ICON_AUTO_HIDE",
 	"PANEL_START_POSITION",
@@ -71,10 +70,6 @@ const text = (variable: PersistedKey, former?: string): Setting<string> => ({
 	read: asIs,
 	write: asIs,
 });
-const hotkey = (variable: PersistedKey, former?: string): Setting<string> => ({
-	...text(variable, former),
-	isWrittenAtOnce: true,
-});
 const flag = (variable: PersistedKey): Setting<boolean> => ({
 	variable,
 	isWrittenAtOnce: true,
@@ -121,10 +116,12 @@ export const ENVIRONMENT_SETTINGS = {
 	VertexLocation: text("VERTEX_LOCATION"),
 	SupabaseUrl: text("SUPABASE_URL"),
 	SupabaseAnonKey: text("SUPABASE_ANON_KEY"),
-	DictationKey: hotkey("DICTATION_KEY"),
-	AgentKey: hotkey("CHAT_AGENT_KEY", "AGENT_KEY"),
-	MeetingKey: hotkey("MEETING_KEY"),
-	RecordKey: hotkey("RECORD_KEY"),
+	...(Object.fromEntries(
+		KEPT_HOTKEYS.map((kept) => {
+			const former = "former" in kept ? kept.former : undefined;
+			return [kept.member, { ...text(kept.variable, former), isWrittenAtOnce: true }];
+		}),
+	) as Record<(typeof KEPT_HOTKEYS)[number]["member"], Setting<string>>),
 	ActivationMode: { ...activationMode, write: activationMode.read },
 	FloatingIconAutoHide: flag("FLOATING_ICON_AUTO_HIDE"),
 	StartMinimized: flag("START_MINIMIZED"),

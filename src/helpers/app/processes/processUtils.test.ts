@@ -9,7 +9,7 @@ import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { resolveBinaryPath } from "./binaries.ts";
 import { findAvailablePort, isPortAvailable } from "./ports.ts";
 import { gracefulStopProcess, killProcessGroup, runCommand } from "./processUtils.ts";
-import { chooseSafeTempDir, forgetLostTempDir } from "./safeTempDir.ts";
+import { chooseSafeTempDir, forgetLostFolders } from "./safeTempDir.ts";
 
 /** A server in a process group of its own, as the engines run. */
 async function startServer(script: string): Promise<ChildProcess> {
@@ -89,10 +89,11 @@ test.each([
 	);
 });
 
-test("a folder for temporary files that is gone isn't used", () => {
-	const env = { TMPDIR: "/gone", TEMP: process.cwd() };
-	forgetLostTempDir(env);
-	expect(env).toEqual({ TEMP: process.cwd() });
+test("a folder for temporary files that is gone isn't used, nor one that depends on where we are started", () => {
+	const kept = { TEMP: process.cwd(), XDG_DATA_HOME: "/home/ann/data" };
+	const env = { ...kept, TMPDIR: "/gone", XDG_CONFIG_HOME: "config", XDG_CACHE_HOME: "" };
+	forgetLostFolders(env);
+	expect(env).toEqual(kept);
 });
 
 test("a shipped program is found beside the installed application, else in the sources", () => {

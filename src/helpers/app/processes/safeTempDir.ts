@@ -1,6 +1,6 @@
 import { accessSync, constants, mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { win32 } from "node:path";
+import { isAbsolute, win32 } from "node:path";
 
 interface System {
 	platform: string;
@@ -37,8 +37,14 @@ export function getSafeTempDir(): string {
 	return chosen;
 }
 
-/** Left over from a session that has ended, or another user's: neither browser nor engines would start. */
-export function forgetLostTempDir(env: NodeJS.ProcessEnv): void {
+/**
+ * Folders of the environment that no program can use. Temporary ones are left over from a session that has ended, or another
+ * user's: neither browser nor engines would start. One that counts from wherever we are started has other notes each time.
+ */
+export function forgetLostFolders(env: NodeJS.ProcessEnv): void {
+	for (const name of ["XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"]) {
+		if (!isAbsolute(env[name] ?? "")) delete env[name];
+	}
 	for (const name of ["TMPDIR", "TMP", "TEMP"]) {
 		const folder = env[name];
 		if (!folder) continue;

@@ -62,10 +62,7 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 	await manager.initializeHotkey(overlay, dictate);
 	await vi.waitFor(() => expect(manager.getCurrentHotkey()).toBe("F8"));
 	expect(saveDictationKey.mock.calls).toEqual([["F8"]]);
-	expect(overlay.page.sent).toEqual([
-		["dictation-key-active", "F8"],
-		["hotkey-fallback-used", { original: "Control+Shift+Super", fallback: "F8" }],
-	]);
+	expect(overlay.page.sent).toEqual([["dictation-key-active", "F8"]]);
 
 	const taken = await manager.updateHotkey("Control+Alt+T", dictate);
 	expect(taken.message).toBe('"Control+Alt+T" is already registered by another application.');

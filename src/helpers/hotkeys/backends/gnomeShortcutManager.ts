@@ -1,4 +1,5 @@
-import { type BusSlot, ToggleBusService, toggleCommand } from "#helpers/hotkeys/toggleBusService.ts";
+import type { KeptSlot } from "#config/hotkeys.ts";
+import { ToggleBusService, toggleCommand } from "#helpers/hotkeys/toggleBusService.ts";
 import { createRunTool, readTool } from "#shell/processes/runTool.ts";
 import type { HotkeySlot, HotkeyString } from "#types/hotkeys.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -10,13 +11,13 @@ const LIST = ["org.gnome.settings-daemon.plugins.media-keys", "custom-keybinding
 const BINDING_SCHEMA = "org.gnome.settings-daemon.plugins.media-keys.custom-keybinding";
 const FOLDER = "/org/gnome/settings-daemon/plugins/media-keys/custom-keybindings";
 /** GNOME's own list of shortcuts shows these names. */
-const SLOTS: Record<BusSlot, { path: string; name: string }> = {
+const SLOTS: Record<KeptSlot, { path: string; name: string }> = {
 	dictation: { path: `${FOLDER}/orvasi/`, name: "Corvalen Toggle" },
 	agent: { path: `${FOLDER}/orvasi-agent/`, name: "Corvalen Agent" },
 	meeting: { path: `${FOLDER}/orvasi-meeting/`, name: "Corvalen Meeting" },
 	record: { path: `${FOLDER}/orvasi-record/`, name: "Corvalen Recording" },
 };
-const isBusSlot = (slot: HotkeySlot): slot is BusSlot => Object.hasOwn(SLOTS, slot);
+const isKept = (slot: HotkeySlot): slot is KeptSlot => Object.hasOwn(SLOTS, slot);
 
 const MODIFIERS: Record<string, string> = {
 	commandorcontrol: "<Control>",
@@ -90,7 +91,7 @@ export class GnomeShortcutManager implements HotkeyBackend {
 	readonly name = "GNOME";
 	readonly means = "GNOME native shortcut";
 	readonly yieldsToCapture = true;
-	private readonly registeredSlots = new Set<BusSlot>();
+	private readonly registeredSlots = new Set<KeptSlot>();
 	private readonly service: ToggleBusService;
 	private readonly gsettings: (...args: string[]) => Promise<string>;
 
@@ -107,13 +108,13 @@ export class GnomeShortcutManager implements HotkeyBackend {
 		return this.service.init();
 	}
 	serves(slot: HotkeySlot): boolean {
-		return isBusSlot(slot);
+		return isKept(slot);
 	}
 
 	registerKeybinding(hotkey: HotkeyString, slot: HotkeySlot, onPress: () => void): Promise<BindAnswer> {
 		return this._orFalse("bind", slot, async () => {
 			const shortcut = convertToGnomeFormat(hotkey);
-			if (!shortcut || !isBusSlot(slot)) return false;
+			if (!shortcut || !isKept(slot)) return false;
 			const { path, name } = SLOTS[slot];
 			const paths = await this._listPaths();
 			const owner = await this._findConflictingBinding(shortcut, paths, path);
@@ -134,7 +135,7 @@ export class GnomeShortcutManager implements HotkeyBackend {
 
 	unregisterKeybinding(slot: HotkeySlot): Promise<boolean> {
 		return this._orFalse("unbind", slot, async () => {
-			if (!isBusSlot(slot)) return false;
+			if (!isKept(slot)) return false;
 			const { path } = SLOTS[slot];
 			const paths = await this._listPaths();
 			if (paths.includes(path)) await this._writePaths(paths.filter((other) => other !== path));

@@ -9,8 +9,7 @@ const START = Date.parse("2026-03-29T00:00:00Z");
 beforeEach(() => void vi.useFakeTimers({ now: START }));
 afterEach(() => void vi.useRealTimers());
 
-function openTimers(prefs = {}) {
-	const { store } = openTestStore();
+function openTimers(prefs = {}, { store } = openTestStore()) {
 	const told: string[] = [];
 	const opened: string[] = [];
 	const timers = new MeetingTimers({
@@ -88,6 +87,29 @@ test("a meeting that is marked while it runs does at once what it would have don
 	expect(prompted.mock.calls).toEqual([["talk", "auto"]]);
 	vi.advanceTimersByTime(2 * HOUR);
 	expect(prompted.mock.calls.slice(1)).toEqual([["later", "auto"]]);
+});
+
+test("a meeting whose recording was stopped isn't recorded again after a restart, unless it is marked anew or moved", () => {
+	const first = openTimers();
+	const { store, add } = first;
+	store.setCaptureMode("event", "talk", "auto");
+	add("talk", START);
+	const begunAfterRestart = () => {
+		const { timers, prompted, opened } = openTimers({}, { store } as ReturnType<typeof openTestStore>);
+		timers.scheduleNextMeeting();
+		const count = prompted.mock.calls.length + opened.length;
+		expect(timers.isRecordedByItself("talk")).toBe(count > 0);
+		return { timers, count };
+	};
+	expect(begunAfterRestart().count).toBe(2); // as after a crash
+	first.timers.onRecordingStopped("talk");
+	const { timers, count } = begunAfterRestart();
+	expect(count).toBe(0);
+	timers.onMeetingMarked("talk");
+	expect(begunAfterRestart().count).toBe(2);
+	timers.onRecordingStopped("talk");
+	add("talk", START - MINUTE);
+	expect(begunAfterRestart().count).toBe(2);
 });
 
 test("whoever marks a running meeting differently isn't sent into its call again", () => {

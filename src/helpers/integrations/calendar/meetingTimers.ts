@@ -6,18 +6,26 @@ import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { CalendarCaptureMode, CalendarEvent } from "#types/calendar.ts";
 import { resolveCaptureMode, shouldActOnCaptureMode } from "#utils/integrations/calendarCaptureMode.ts";
 import { resolveMeetingLink } from "#utils/integrations/meetingLink.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 type MeetingPromptHandler = (event: CalendarEvent, mode: CalendarCaptureMode) => void;
 
 export interface MeetingNeeds {
-	databaseManager: Pick<DatabaseManager, "getUpcomingEvents" | "getActiveEvents" | "getCaptureMode">;
+	databaseManager: Pick<
+		DatabaseManager,
+		"getUpcomingEvents" | "getActiveEvents" | "getCaptureMode" | "getAppMeta" | "setAppMeta"
+	>;
 	windowManager: Pick<WindowManager, "notificationPrefs">;
 	broadcastToWindows: Broadcasting["broadcastToWindows"];
 	openExternal(url: string): Promise<void>;
 }
 
+/** Running meetings whose recording somebody has stopped: the next start of the application doesn't begin it again. */
+const STOPPED = "stopped_meetings";
+/** Not that of another day to which it may be moved. */
+const occurrenceOf = ({ id, start_time }: CalendarEvent): string => `${id} ${start_time}`;
 /** Longer waits overflow, and end at once. */
 const LONGEST_WAIT_MS = 86_400_000;
 
@@ -54,7 +62,29 @@ export class MeetingTimers {
 	/** Whoever marks a meeting that runs means this one: it does now what it would have done at its start. */
 	onMeetingMarked(eventId: string): void {
 		this.notifiedMeetings.delete(eventId);
+		this.keepStopped((event) => event.id !== eventId && this.isStopped(event));
 		this.scheduleNextMeeting();
+	}
+	onRecordingStopped(eventId: string): void {
+		this.keepStopped((event) => event.id === eventId || this.isStopped(event));
+	}
+	private keepStopped(isStopped: (event: CalendarEvent) => boolean): void {
+		const { databaseManager } = this.needs;
+		attempt(debugLogger, "Failed to note which meetings were stopped", () => {
+			const stopped = databaseManager.getActiveEvents().filter(isStopped).map(occurrenceOf);
+			databaseManager.setAppMeta(STOPPED, JSON.stringify(stopped));
+		});
+	}
+	/** It runs, and the next start of the application goes on with its recording. */
+	isRecordedByItself(eventId: string): boolean {
+		const { databaseManager } = this.needs;
+		const event = databaseManager.getActiveEvents().find(({ id }) => id === eventId);
+		if (!event || this.isStopped(event)) return false;
+		return resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode }).mode === "auto";
+	}
+	private isStopped(event: CalendarEvent): boolean {
+		const stored = this.needs.databaseManager.getAppMeta(STOPPED) ?? "[]";
+		return (JSON.parse(stored) as string[]).includes(occurrenceOf(event));
 	}
 
 	scheduleNextMeeting(): void {
@@ -110,7 +140,8 @@ export class MeetingTimers {
 		this.activeMeeting = event;
 		this.notifiedMeetings.set(event.id, Math.max(Date.now(), Date.parse(event.start_time)));
 		const { mode, source } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
-		const acts = shouldActOnCaptureMode(mode) && (mode === "auto" || this.mayRemind());
+		const isWanted = shouldActOnCaptureMode(mode) && (mode === "auto" || this.mayRemind());
+		const acts = isWanted && !this.isStopped(event);
 		debugLogger.info("Calendar meeting starting", { eventId: event.id, mode, source, acts }, "gcal");
 		if (acts) {
 			this.openMeetingLink(event);

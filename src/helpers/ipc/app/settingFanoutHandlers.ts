@@ -7,6 +7,7 @@ import { BrowserSound } from "#helpers/dictation/browserSound.ts";
 import type { SpeechInForce } from "#helpers/speech/speechInForce.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import { tellOthers } from "#helpers/windows/broadcast.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
@@ -15,7 +16,7 @@ import type { ShellApp, ShellPage, ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 interface FanoutNeeds {
-	windows: Pick<ShellWindows, "all">;
+	windows: Pick<ShellWindows, "broadcast">;
 	windowManager: WindowManager;
 	environmentManager: EnvironmentManager;
 	trayManager: TrayManager;
@@ -34,10 +35,7 @@ export function tellWindows(
 	updates: SettingUpdate[],
 	sender?: ShellPage,
 ): void {
-	for (const { page } of windows.all()) {
-		if (page === sender) continue;
-		for (const update of updates) sendEvent(page, "setting-updated", update);
-	}
+	for (const update of updates) tellOthers(windows, sender, "setting-updated", update);
 }
 
 function updateTray({ trayManager }: FanoutNeeds, change: (tray: TrayManager) => void): void {
@@ -80,7 +78,9 @@ export function pushDictationTarget(hub: FanoutNeeds, noteId: number | null): vo
 /** Settings that a window has changed: kept for the next start, and told to overlay, tray and the other windows. */
 export const settingFanoutHandlers = (hub: SettingNeeds) => {
 	const { windowManager, environmentManager } = hub;
-	const browserSound = new BrowserSound(hub.app.dataPath);
+	const browserSound = new BrowserSound(hub.app.dataPath, () =>
+		hub.windows.broadcast("sound-server-changed"),
+	);
 	return {
 		syncKeptSettings: (settings) => {
 			hub.databaseManager.setKeptSettings(settings);

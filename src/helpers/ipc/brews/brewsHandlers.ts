@@ -19,7 +19,7 @@ export interface BrewsNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
 	recordingChanges: Pick<RecordingChanges, "changed">;
-	autoBrewRunner: Pick<AutoBrewRunner, "cancelBrew" | "request" | "setPrefs">;
+	autoBrewRunner: Pick<AutoBrewRunner, "cancelBrew" | "request" | "setPrefs" | "wordsRead">;
 }
 
 /** VeskTasks and brews. A brew is announced to nobody: the window that stored it shows it. */
@@ -34,23 +34,27 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 		getActions: store.getActions,
 		getAction: store.getAction,
 		countNotesUsingAction: store.countNotesUsingAction,
+		getBrew: store.getBrew,
 		getBrewsForNote: store.getBrewsForNote,
 		getUnreadBrewCounts: store.getUnreadBrewCounts,
-		createBrew: store.createBrew,
 		getTranscriptionsForNote: store.getTranscriptionsForNote,
 		linkTranscriptionToNote: store.linkTranscriptionToNote,
 		previewNoteRepair: store.previewNoteRepetitionRepair,
 		getChatContextForNote: store.getChatContextForNote,
 
+		createBrew: (noteId, actionId, actionName, content, hash, recordingId, readIds = []) => {
+			const created = store.createBrew(noteId, actionId, actionName, content, hash, recordingId);
+			if (created.success) hub.autoBrewRunner.wordsRead(noteId, readIds);
+			return created;
+		},
 		deleteBrew: (id) => {
-			const { success, note } = store.deleteBrew(id);
-			if (note) noteChanges.changed(note);
+			const { success, changed } = store.deleteBrew(id);
+			for (const note of changed) noteChanges.changed(note);
 			return { success };
 		},
 		updateBrew: (id, updates) => {
 			const updated = store.updateBrew(id, updates);
-			const note = updated.success ? store.getNote(updated.brew.note_id) : null;
-			if (note) noteChanges.changed(note);
+			if (updated.success) for (const note of store.getNotesWithBrew(updated.brew)) noteChanges.changed(note);
 			return updated;
 		},
 

@@ -3,7 +3,7 @@ import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { VectorIndex } from "#helpers/chat/semantic/vectorIndex.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
-import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import { tellOthers } from "#helpers/windows/broadcast.ts";
 import type { ConversationChange } from "#types/chat.ts";
 import type { ShellPage, ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -13,7 +13,7 @@ const INDEX_EVERY = 3;
 
 export interface ConversationsNeeds {
 	databaseManager: DatabaseManager;
-	windows: Pick<ShellWindows, "all">;
+	windows: Pick<ShellWindows, "broadcast">;
 	vectorIndex: Pick<VectorIndex, "isReady" | "upsertConversationChunks" | "deleteConversationChunks">;
 }
 
@@ -21,12 +21,9 @@ export interface ConversationsNeeds {
 export const conversationsHandlers = (hub: ConversationsNeeds) => {
 	const { databaseManager: store } = hub;
 
-	/** The window that made the change shows it already. */
-	const tellOthers = (sender: ShellPage, id: number, change: ConversationChange["change"]) => {
+	const tell = (sender: ShellPage, id: number, change: ConversationChange["change"]) => {
 		const conversationId = Number.isInteger(Number(id)) && Number(id) > 0 ? Number(id) : null;
-		for (const { page } of hub.windows.all()) {
-			if (page !== sender) sendEvent(page, "agent-conversation-changed", { conversationId, change });
-		}
+		tellOthers(hub.windows, sender, "agent-conversation-changed", { conversationId, change });
 	};
 	const changing = <A extends [id: number, ...rest: unknown[]], R>(
 		change: ConversationChange["change"],
@@ -34,7 +31,7 @@ export const conversationsHandlers = (hub: ConversationsNeeds) => {
 	) =>
 		fromPage((page, ...args: A) => {
 			const answer = run(...args);
-			tellOthers(page, args[0], change);
+			tell(page, args[0], change);
 			return answer;
 		});
 
@@ -49,7 +46,7 @@ export const conversationsHandlers = (hub: ConversationsNeeds) => {
 
 		createAgentConversation: fromPage((page, title, noteId) => {
 			const conversation = store.createAgentConversation(title, noteId);
-			tellOthers(page, conversation.id, "created");
+			tell(page, conversation.id, "created");
 			return conversation;
 		}),
 		updateAgentConversationTitle: changing("renamed", store.updateAgentConversationTitle),

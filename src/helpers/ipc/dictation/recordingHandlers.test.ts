@@ -10,7 +10,7 @@ async function openDesk() {
 	const { manager: windowManager, runningRecordings } = testWindowManager();
 	const ended: unknown[] = [];
 	windowManager.meetingDetectionEngine = {
-		onRecordingEnd: (by, recording) => void ended.push([by, recording?.noteId]),
+		onRecordingEnd: (by, recording, isStopped) => void ended.push([by, recording?.noteId, isStopped]),
 		setMeetingModeActive() {},
 		handleNotificationTimeout() {},
 	};
@@ -47,7 +47,7 @@ test("a recording's notice names its note, and counts as a recording of the user
 	});
 	await stop(overlay);
 	expect([windowManager.isDictationActive(), windowManager.recordingNoticeWindow]).toEqual([false, null]);
-	expect(ended).toEqual([["overlay", 7]]);
+	expect(ended).toEqual([["overlay", 7, true]]);
 });
 
 test("a conversation's notice outlasts a dictation within it", async () => {
@@ -59,6 +59,14 @@ test("a conversation's notice outlasts a dictation within it", async () => {
 	expect([notice === null, windowManager.recordingNoticeWindow]).toEqual([false, notice]);
 	await stop(panel);
 	expect(windowManager.recordingNoticeWindow).toBe(null);
+});
+
+test("a dictation ends when a conversation is recorded into the same note, which would get its words twice", async () => {
+	const { overlay, panel, start } = await openDesk();
+	await start(overlay);
+	expect(overlay.sentOn("stop-recording")).toHaveLength(0);
+	await start(panel, true);
+	expect([overlay, panel].map((page) => page.sentOn("stop-recording").length)).toEqual([1, 0]);
 });
 
 test("every window knows what is recorded into which note, also after a crash, and can stop it", async () => {
@@ -100,9 +108,12 @@ test("a dictation's end leaves the notice of a note's recording, which goes with
 	const { windowManager, ended, overlay, panel, start, stop } = await openDesk();
 	await start(panel);
 	await stop(overlay); // also what a start that fails says
-	expect([ended, windowManager.recordingNoticeWindow !== null]).toEqual([[["overlay", undefined]], true]);
+	expect([ended, windowManager.recordingNoticeWindow !== null]).toEqual([
+		[["overlay", undefined, true]],
+		true,
+	]);
 	panel.events.emit("process-gone", { reason: "crashed", exitCode: 1 });
-	expect([ended[1], windowManager.recordingNoticeWindow]).toEqual([["controlPanel", 7], null]);
+	expect([ended[1], windowManager.recordingNoticeWindow]).toEqual([["controlPanel", 7, false], null]);
 });
 
 test("the trouble of a call stays in the overlay that records it, whoever turns to the control panel", async () => {

@@ -42,17 +42,17 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		const { visible, minimized, focused } = windowManager.getControlPanelSurface(); // a hidden page takes itself for seen
 		return recorderOf(page) === "controlPanel" && (hasButton ? visible && !minimized : focused);
 	};
-	const stopped = (page: ShellPage) => {
-		const ended = runningRecordings.end(page);
-		const by = ended?.by ?? recorderOf(page);
+	const ended = (page: ShellPage, isStopped: boolean) => {
+		const recording = runningRecordings.end(page);
+		const by = recording?.by ?? recorderOf(page);
 		if (by === "overlay") windowManager.setDictationActive(false);
-		windowManager.meetingDetectionEngine?.onRecordingEnd(by, ended);
+		windowManager.meetingDetectionEngine?.onRecordingEnd(by, recording, isStopped);
 		if (announced === page) windowManager.dismissRecordingNotice();
 	};
 	const started = (page: ShellPage, noteId: number | null, isConversation: boolean) => {
 		const by = recorderOf(page);
 		if (by === "overlay") windowManager.setDictationActive(true);
-		runningRecordings.begin(page, { noteId, by, isConversation }, () => stopped(page));
+		runningRecordings.begin(page, { noteId, by, isConversation }, () => ended(page, false));
 	};
 	const announce = async (page: ShellPage, noteId: number | null, systemAudioActive: boolean) => {
 		hub.ffmpeg.prepare();
@@ -81,13 +81,14 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		}),
 		notifyRecordingStarted: fromPage((page, { noteId = null, systemAudioActive, isConversation = false }) => {
 			started(page, noteId, isConversation);
+			hub.clipboardManager.excuseLastPress();
 			// The notice of a conversation stays while its user dictates a sentence elsewhere.
 			if (!isConversation && runningRecordings.findConversation()) return { success: true };
 			announced = page;
 			return settle(announce(page, noteId, systemAudioActive === true));
 		}),
 		notifyRecordingStopped: fromPage((page) => {
-			stopped(page);
+			ended(page, true);
 			hub.clipboardManager.excuseLastPress();
 			return { success: true };
 		}),

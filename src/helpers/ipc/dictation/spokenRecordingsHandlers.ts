@@ -1,9 +1,16 @@
 import type { dictation } from "#bridge/contract/dictation.ts";
 import type { HandlersOf } from "#bridge/define.ts";
+import { findFullDisk, findReadOnlyDisk } from "#helpers/dictation/findFullDisk.ts";
 import type { SpokenRecordings } from "#helpers/dictation/spokenRecordings.ts";
+import type { ShellApp } from "#types/shell.ts";
+
+interface SpokenRecordingsNeeds {
+	spokenRecordings: SpokenRecordings;
+	app: Pick<ShellApp, "dataPath">;
+}
 
 /** The sound of a dictation, from its first second on. */
-export const spokenRecordingsHandlers = ({ spokenRecordings }: { spokenRecordings: SpokenRecordings }) =>
+export const spokenRecordingsHandlers = ({ spokenRecordings, app }: SpokenRecordingsNeeds) =>
 	({
 		keepSpokenSound: (recording, from, sound) => spokenRecordings.keep(recording, from, sound),
 		storeSpokenSound: (recording, transcriptionId, metadata) => ({
@@ -14,5 +21,6 @@ export const spokenRecordingsHandlers = ({ spokenRecordings }: { spokenRecording
 			return { success: true };
 		},
 		takeUpInterrupted: () => spokenRecordings.takeUp(),
-		getFullDisk: () => spokenRecordings.findFullDisk(),
+		getFullDisk: () => findFullDisk(app.dataPath),
+		getReadOnlyDisk: () => findReadOnlyDisk(app.dataPath),
 	}) satisfies Partial<HandlersOf<typeof dictation>>;

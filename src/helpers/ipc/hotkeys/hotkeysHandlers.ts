@@ -1,19 +1,20 @@
 import type { hotkeys } from "#bridge/contract/hotkeys.ts";
 import type { keys } from "#bridge/contract/keys.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import type { ActionSlot } from "#config/hotkeys.ts";
 import { CHAT_POPOUT_ENABLED, MEETINGS_ENABLED } from "#config/productFeatures.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { type CapabilityNeeds, getHotkeyModeInfo } from "#helpers/app/platformCapabilities.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
-import type { HotkeyManager, HotkeyStore } from "#helpers/hotkeys/hotkeyManager.ts";
-import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
+import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import { type KeptHotkeys, type SlotActions, storeOf } from "#helpers/hotkeys/slotActions.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { HotkeyString, HotkeyUpdateResult } from "#types/hotkeys.ts";
 import type { ActivationMode } from "#types/settings.ts";
 import type { Remover, ShellPage, ShellSystem } from "#types/shell.ts";
-import { resolveChatHotkey, resolveRecordHotkey, toStoredHotkey } from "#utils/hotkeys/hotkeyDefaults.ts";
+import { resolveChatHotkey, resolveRecordHotkey } from "#utils/hotkeys/hotkeyDefaults.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 export interface HotkeysNeeds {
@@ -25,16 +26,7 @@ export interface HotkeysNeeds {
 			setActivationModeCache(mode: ActivationMode): void;
 		};
 	linuxKeyManager?: CapabilityNeeds["linuxKeyManager"];
-	environmentManager: Pick<
-		EnvironmentManager,
-		| "saveActivationMode"
-		| "getMeetingKey"
-		| "saveMeetingKey"
-		| "getRecordKey"
-		| "saveRecordKey"
-		| "getAgentKey"
-		| "saveAgentKey"
-	>;
+	environmentManager: Pick<EnvironmentManager, "saveActivationMode"> & KeptHotkeys;
 	system: Pick<ShellSystem, "trustedForAccessibility">;
 	trayManager: { updateTrayMenu(): void };
 	platform?: string;
@@ -64,22 +56,9 @@ export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 		);
 	};
 
-	const stores = {
-		agent: {
-			read: () => environmentManager.getAgentKey(),
-			write: (key) => environmentManager.saveAgentKey(key),
-		},
-		meeting: {
-			read: () => environmentManager.getMeetingKey(),
-			write: (key) => environmentManager.saveMeetingKey(key),
-		},
-		record: {
-			read: () => environmentManager.getRecordKey(),
-			write: (key) => environmentManager.saveRecordKey(key),
-		},
-	} satisfies Record<string, HotkeyStore>;
-	const changeSlot = async (slot: keyof typeof stores, hotkey: HotkeyString, stored = hotkey) => {
-		const result = await hotkeyManager.changeSlot(slot, hotkey, slotActions[slot], stores[slot], stored);
+	const changeSlot = async (slot: ActionSlot, hotkey: HotkeyString) => {
+		const store = storeOf(environmentManager, slot);
+		const result = await hotkeyManager.changeSlot(slot, hotkey, slotActions[slot], store);
 		return result.success ? { success: true } : { success: false, message: result.error };
 	};
 
@@ -115,12 +94,12 @@ export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 
 		registerMeetingHotkey: (hotkey) =>
 			MEETINGS_ENABLED ? changeSlot("meeting", hotkey) : { success: false, message: "Meetings are disabled" },
-		registerRecordHotkey: (hotkey) => changeSlot("record", hotkey, toStoredHotkey(hotkey)),
+		registerRecordHotkey: (hotkey) => changeSlot("record", hotkey),
 		getRecordKey: () => resolveRecordHotkey(environmentManager.getRecordKey()),
 
 		updateAgentHotkey: async (hotkey) => {
 			if (!CHAT_POPOUT_ENABLED) return { success: false, message: "The Chat pop-out is not enabled" };
-			const { success, message } = await changeSlot("agent", hotkey, toStoredHotkey(hotkey));
+			const { success, message } = await changeSlot("agent", hotkey);
 			if (!success) return { success, message: message ?? `Failed to update agent hotkey to: ${hotkey}` };
 			hub.trayManager.updateTrayMenu(); // it shows the key
 			return { success, message: hotkey ? `Agent hotkey updated to: ${hotkey}` : "Agent hotkey cleared" };

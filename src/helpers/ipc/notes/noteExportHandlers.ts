@@ -17,15 +17,11 @@ import { formatJson, formatMd, formatSrt, formatTxt } from "#utils/transcript/tr
 
 const NAMES = { md: "Markdown", txt: "Text", srt: "SubRip Subtitles", json: "JSON" };
 type Format = keyof typeof NAMES;
-const filtersOf = (...formats: Format[]) =>
-	formats.map((format) => ({ name: NAMES[format], extensions: [format] }));
-const NOTE_FILTERS = filtersOf("md", "txt");
-const TRANSCRIPT_FILTERS = filtersOf("txt", "srt", "json", "md");
 
 export interface NoteExportNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
-		"getNote" | "getBrewsForNote" | "getSpeakerMappings" | "getRecordingTimes"
+		"getNote" | "getShownBrews" | "getSpeakerMappings" | "getRecordingTimes"
 	>;
 	dialogs: Pick<ShellDialogs, "save">;
 }
@@ -37,7 +33,6 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 		failure: string,
 		noteId: number,
 		format: Format,
-		filters: typeof NOTE_FILTERS,
 		textOf: (note: NoteItem) => string | null,
 		ending = "",
 	): Promise<Outcome> =>
@@ -48,7 +43,7 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 			if (text === null) return { success: false, error: "No transcript available" };
 			const path = await dialogs.save({
 				defaultName: `${fileTitle(note.title)}${ending}.${format}`,
-				filters,
+				filters: [{ name: NAMES[format], extensions: [format] }], // not every dialog tells which of several was chosen
 			});
 			if (!path) return { success: false };
 			// Whoever may read the file that it replaces may read this one.
@@ -68,15 +63,15 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 	return {
 		exportNote: (noteId, wanted) => {
 			const format = wanted === "txt" ? "txt" : "md";
-			return save("Error exporting note", noteId, format, NOTE_FILTERS, (note) => {
-				const text = wholeNoteText(note, databaseManager.getBrewsForNote(note.id));
+			return save("Error exporting note", noteId, format, (note) => {
+				const text = wholeNoteText(note, databaseManager.getShownBrews(note));
 				return format === "txt" ? plainNoteText(text) : text;
 			});
 		},
 		exportTranscript: (noteId, wanted) => {
 			const format = wanted in NAMES ? wanted : "json";
 			const textOf = (note: NoteItem) => transcriptText(note, format);
-			return save("Error exporting transcript", noteId, format, TRANSCRIPT_FILTERS, textOf, "-transcript");
+			return save("Error exporting transcript", noteId, format, textOf, "-transcript");
 		},
 	} satisfies Partial<HandlersOf<typeof notes>>;
 };

@@ -35,6 +35,10 @@ export const notesHandlers = (hub: NotesNeeds) => {
 		return result;
 	};
 
+	/** Summaries come along with their chips. */
+	const followChips = (noteId: number) => {
+		for (const note of store.followBrewChips(noteId)) noteChanges.changed(note);
+	};
 	const updateNote = (
 		id: number,
 		updates: NoteUpdates,
@@ -43,9 +47,8 @@ export const notesHandlers = (hub: NotesNeeds) => {
 		const result = store.updateNote(id, updates, options);
 		const { success, note, cascaded = [] } = result;
 		if (!success || !note) return result;
-		const former = updates.content === undefined ? [] : store.followBrewChips(id);
-		for (const changed of former) noteChanges.changed(changed);
-		noteChanges.changed((former.length > 0 && store.getNote(id)) || note);
+		noteChanges.changed(note, updates.content === undefined ? undefined : options?.over);
+		if (updates.content !== undefined) followChips(id);
 		for (const subnote of cascaded) noteChanges.moved(subnote);
 		if (updates.participants) hub.labelOneOnOne(note);
 		const isRecording = hub.activeRecordingNoteIds.has(note.id);
@@ -68,6 +71,7 @@ export const notesHandlers = (hub: NotesNeeds) => {
 		saveNote: (...note) => {
 			const saved = store.saveNote(...note);
 			noteChanges.added(saved.note);
+			followChips(saved.note.id);
 			return saved;
 		},
 		createSubnote: (parentId, input) => {

@@ -8,27 +8,23 @@ import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { ModelError } from "#helpers/catalogue/modelError.ts";
 import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
-import { askAnthropic } from "#helpers/reasoning/anthropic.ts";
 import { cloudReason } from "#helpers/reasoning/cloudReason.ts";
 import { enterpriseReason } from "#helpers/reasoning/enterpriseReason.ts";
+import { findRoute, type KeyHolder } from "#helpers/reasoning/findRoute.ts";
 import type { LocalReasoningService } from "#helpers/reasoning/localReasoningService.ts";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
-import type { ReasoningConfig } from "#types/reasoning.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { withRetry } from "#utils/lib/retry.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { retrying, withinLimit } from "#utils/reasoning/serverFailure.ts";
+import { askModel } from "#utils/reasoning/wires/askModel.ts";
 
 const done = { success: true } as const;
-/** Of all callers only summaries say so. */
-const isSummary = (config?: ReasoningConfig): boolean => config?.echoInputOnEmpty === false;
 
 /** Models that only the main process can ask: those of this computer, and those behind a login. */
 export const reasoningHandlers = (hub: {
 	localReasoning: Pick<LocalReasoningService, "processText" | "isAvailable">;
-	environmentManager: Pick<EnvironmentManager, "getAnthropicKey">;
+	environmentManager: KeyHolder;
 	tokenStore: Pick<TokenStore, "get">;
 	app: Pick<ShellApp, "version">;
 	sessionId: string;
@@ -45,26 +41,19 @@ export const reasoningHandlers = (hub: {
 	return {
 		checkLocalReasoningAvailable: () => hub.localReasoning.isAvailable(),
 		processLocalReasoning: (text, modelId, _agentName, config) => {
-			const ask = (signal: AbortSignal) =>
-				hub.localReasoning.processText(text, modelId, config, { isSummary: isSummary(config), signal });
+			const ask = (signal: AbortSignal) => hub.localReasoning.processText(text, modelId, config, signal);
 			return settle(untilCalledOff(config?.questionId, ask).then((text) => ({ ...done, text })));
 		},
 		cancelReasoning: (questionId) => questions.get(questionId)?.abort(),
 		processAnthropicReasoning: (text, model, _agentName, config) => {
-			const key = hub.environmentManager.getAnthropicKey();
-			// One by one: nothing that a window sends may name where the key goes.
-			const { systemPrompt, maxTokens, temperature, echoInputOnEmpty } = config ?? {};
-			const asked = { systemPrompt, maxTokens, temperature, echoInputOnEmpty };
-			const call = { ...asked, text, model, key, fetch: proxyFetch };
-			const isDictated = echoInputOnEmpty === true;
-			const ask = (left: AbortSignal) =>
-				withRetry(
-					() => withinLimit(!isDictated, left, (signal) => askAnthropic({ ...call, signal })),
-					retrying(isSummary(config), left),
-				);
+			const ask = async (signal: AbortSignal) => {
+				// Nothing that a window sends may name where the key goes.
+				const route = findRoute({ provider: "anthropic", address: "" }, hub.environmentManager);
+				return askModel({ ...config, text, model, route }, { fetch: proxyFetch, log: debugLogger, signal });
+			};
 			return settle(
 				untilCalledOff(config?.questionId, ask).then(
-					(text) => ({ ...done, text }),
+					({ text }) => ({ ...done, text }),
 					(error: unknown) => {
 						debugLogger.error("Anthropic reasoning error:", errorMessage(error), "reasoning");
 						throw error;

@@ -9,6 +9,7 @@ import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
 import { ServiceFailure } from "#utils/speech/speechReply.ts";
 import { SpeechRefusal } from "#utils/speech/speechTarget.ts";
+import { byService } from "#utils/speech/whoHears.ts";
 import { cloudSpeechHandlers } from "./cloudSpeechHandlers.ts";
 
 const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Hi." }));
@@ -122,11 +123,7 @@ test("a file under the user's own key goes where the settings say, unless it is 
 	expect(await sendOwn(limit)).toEqual({ success: true, text: "Hi." });
 	expect(await sendOwn(limit + 1)).toMatchObject({ success: false, error: expect.stringContaining("25 MB") });
 	expect(recognise.mock.calls).toEqual([
-		[
-			expect.any(Buffer),
-			expect.objectContaining({ route: "ownKey", service: settings, language: "de" }),
-			expect.anything(),
-		],
+		[expect.any(Buffer), { hearer: byService("groq"), language: "de" }, expect.anything()],
 	]);
 });
 

@@ -10,11 +10,11 @@ import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { SpeechInForce } from "#helpers/speech/speechInForce.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { NoteRecordingProvider, SttConfig } from "#types/speech.ts";
-import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
-import { speechChoice } from "#utils/speech/speechChoice.ts";
-import { OWN_KEY_LIMIT_BYTES, speechProvider } from "#utils/speech/speechTarget.ts";
+import { readChoice, type SpeechChoice } from "#utils/speech/speechChoice.ts";
+import { OWN_KEY_LIMIT_BYTES } from "#utils/speech/speechTarget.ts";
+import { byService } from "#utils/speech/whoHears.ts";
 
 interface CloudSpeechNeeds {
 	cloudSpeech: CloudSpeech;
@@ -43,19 +43,16 @@ export const cloudSpeechHandlers = ({ cloudSpeech, speechInForce, ffmpeg }: Clou
 		} as const;
 	};
 
-	/** A dictation whose provider can't be asked by the window. */
-	const dictated = async (
+	const dictated = async (recording: Uint8Array, choice: SpeechChoice) => {
+		const heard = await speechInForce.recognise(recording, choice, { context: "dictation" });
+		const { text = "", model, incomplete } = heard;
+		return { success: true as const, text, model, incomplete };
+	};
+	const proxied = (
 		provider: "mistral" | "openrouter",
 		{ audioBuffer, model, language }: { audioBuffer: Uint8Array; model?: string; language?: string },
 		initialPrompt?: string,
-	) => {
-		const service = { cloudTranscriptionProvider: provider, cloudTranscriptionModel: model };
-		const choice = { route: "ownKey", service, language, initialPrompt } as const;
-		const { text = "", incomplete } = await speechInForce.recognise(audioBuffer, choice, {
-			context: "dictation",
-		});
-		return { success: true as const, text, ...(incomplete && { incomplete }) };
-	};
+	) => dictated(audioBuffer, { hearer: byService(provider, model), language, initialPrompt });
 
 	return {
 		cloudTranscribe: async (audio, { language, prompt, sendLogs } = {}) => {
@@ -91,19 +88,17 @@ export const cloudSpeechHandlers = ({ cloudSpeech, speechInForce, ffmpeg }: Clou
 			getCloudConfig<{ providers: NoteRecordingProvider[] }>("note-recording-config", cloudSpeech),
 
 		proxyMistralTranscription: ({ contextBias, ...asked }) =>
-			dictated("mistral", asked, contextBias?.join(" ")),
-		proxyOpenRouterTranscription: ({ prompt, ...asked }) => dictated("openrouter", asked, prompt),
+			proxied("mistral", asked, contextBias?.join(" ")),
+		proxyOpenRouterTranscription: ({ prompt, ...asked }) => proxied("openrouter", asked, prompt),
+		transcribeDictation: dictated,
 		/** To the provider or server that the settings name, with the key that belongs to it. */
-		transcribeAudioFileByok: async (audio, settings, initialPrompt?: string) => {
+		transcribeAudioFileByok: async (filePath, settings) => {
 			try {
-				const isFile = typeof audio === "string";
-				const isLarge = isFile && (await stat(audio)).size > OWN_KEY_LIMIT_BYTES;
-				if (isLarge && !isOwnServer(speechProvider(settings))) throw new Error(TOO_LARGE);
-				const read = (path: string) => (isLarge ? ffmpeg.readAsWav(path) : readFile(path));
-				const choice = { ...speechChoice(settings), route: "ownKey", initialPrompt } as const;
-				const context = isFile ? "noteRecording" : "dictation";
-				const sound = isFile ? await read(audio) : audio;
-				const heard = await speechInForce.recognise(sound, choice, { context });
+				const choice = readChoice(settings);
+				const isLarge = (await stat(filePath)).size > OWN_KEY_LIMIT_BYTES;
+				if (isLarge && choice.hearer.provider !== "custom") throw new Error(TOO_LARGE);
+				const sound = await (isLarge ? ffmpeg.readAsWav(filePath) : readFile(filePath));
+				const heard = await speechInForce.recognise(sound, choice, { context: "noteRecording" });
 				const { text = "", incomplete } = heard;
 				return { success: true, text, ...(incomplete && { incomplete }) };
 			} catch (error) {

@@ -20,12 +20,14 @@ import type {
 	SpeechModelDownloadResult,
 	SpeechModelResult,
 } from "#types/engines.ts";
+import type { LocalTranscriptionProvider } from "#types/inference.ts";
 import type { ShellDialogs, ShellPage, ShellSystem } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { AUDIO_EXTENSIONS } from "#utils/speech/audioType.ts";
 import { NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
-import { localRoute } from "#utils/speech/speechChoice.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
+import { onThisComputer } from "#utils/speech/whoHears.ts";
 
 const done = { success: true } as const;
 
@@ -41,11 +43,10 @@ export interface EnginesNeeds {
 }
 
 /** A window may choose these and nothing else. */
-const chosen = ({ model, language, initialPrompt }: LocalTranscriptionOptions = {}) => ({
-	model,
-	language,
-	initialPrompt,
-});
+const chosen = (
+	engine: LocalTranscriptionProvider | undefined,
+	{ model, language, initialPrompt }: LocalTranscriptionOptions = {},
+): SpeechChoice => ({ hearer: onThisComputer(engine, model), language, initialPrompt });
 
 /** Answers what the engine answers; a failure that people can do something about is an answer too. */
 async function answer(
@@ -90,12 +91,12 @@ export const enginesHandlers = ({
 }: EnginesNeeds) => {
 	/** The latest of each page. */
 	const running = new WeakMap<ShellPage, AbortController>();
-	const dictated = (route: "whisper" | "parakeet") =>
+	const dictated = (engine: LocalTranscriptionProvider) =>
 		fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) => {
 			const handle = new AbortController();
 			running.set(page, handle);
 			const { signal } = handle;
-			return answer(page, recognise(audio, { route, ...chosen(options) }, { context: "dictation", signal }));
+			return answer(page, recognise(audio, chosen(engine, options), { context: "dictation", signal }));
 		});
 	/** It may have been the one in use. */
 	const removed = <T>(work: Promise<T>) => work.finally(() => speechReadiness.watch());
@@ -122,7 +123,7 @@ export const enginesHandlers = ({
 		whisperServerStop: () => whisperManager.stopServer(),
 		whisperServerStatus: () => whisperManager.getServerStatus(),
 
-		transcribeLocalParakeet: dictated("parakeet"),
+		transcribeLocalParakeet: dictated("nvidia"),
 		checkParakeetInstallation: () => parakeetManager.checkParakeetInstallation(),
 		downloadParakeetModel: downloaded("parakeet-download-progress", (...task) =>
 			parakeetManager.downloadParakeetModel(...task),
@@ -162,8 +163,7 @@ export const enginesHandlers = ({
 				const audio = await ffmpeg.readAsWav(filePath).catch((error: unknown) => {
 					throw fileFailure(error);
 				});
-				const choice = { route: localRoute(options?.provider), ...chosen(options) };
-				return recognise(audio, choice, { context: "noteRecording" });
+				return recognise(audio, chosen(options?.provider, options), { context: "noteRecording" });
 			}),
 	} satisfies Partial<HandlersOf<typeof engines>>;
 };

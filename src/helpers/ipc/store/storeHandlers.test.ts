@@ -55,6 +55,7 @@ function createHub() {
 			request: async () => ({ success: true }),
 			setPrefs: () => {},
 			cancelBrew: () => {},
+			wordsRead: () => {},
 		},
 		activeRecordingNoteIds: new Set<number>(),
 		labelOneOnOne: () => {},

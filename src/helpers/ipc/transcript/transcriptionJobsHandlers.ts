@@ -4,6 +4,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { Retranscription } from "#helpers/transcript/retranscription.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { readChoice } from "#utils/speech/speechChoice.ts";
 
 /** Recordings that are transcribed again. */
 export const transcriptionJobsHandlers = ({ retranscription }: { retranscription: Retranscription }) =>
@@ -16,12 +17,12 @@ export const transcriptionJobsHandlers = ({ retranscription }: { retranscription
 				transcription: retranscription.updateText(id, text, rawText),
 			}));
 		},
-		retryTranscription: (id, settings) => retranscription.retry(id, settings),
+		retryTranscription: (id, settings) => retranscription.retry(id, readChoice(settings ?? {})),
 		enqueueTranscriptionJob: ({ transcriptionId, id, settings, kind }) => {
 			const recording = transcriptionId ?? id;
 			if (!recording) return { success: false, error: "transcriptionId is required" };
 			try {
-				return retranscription.enqueue(recording, settings, kind);
+				return retranscription.enqueue(recording, readChoice(settings ?? {}), kind);
 			} catch (error) {
 				return { success: false, error: errorMessage(error) };
 			}

@@ -55,7 +55,7 @@ export const windowsHandlers = (hub: WindowsNeeds) => {
 		},
 		resizeMainWindow: (sizeKey) => windowManager.resizeMainWindow(sizeKey),
 		resizeMainWindowBounds: (width, height) => windowManager.resizeMainWindowBounds(width, height),
-		startWindowDrag: () => windowManager.startWindowDrag(),
+		startWindowDrag: (pressed) => windowManager.startWindowDrag(pressed),
 		stopWindowDrag: () => windowManager.stopWindowDrag(),
 	} satisfies HandlersOf<typeof windows>;
 };

@@ -46,6 +46,8 @@ export class LinuxPortalAudioManager {
 	private capability: Promise<LinuxPortalCapability> | null = null;
 	private asking: Promise<boolean> | null = null;
 	private hasDeclined = false;
+	/** Ends the question that came with a recording. */
+	private question = new AbortController();
 	private readonly tokenFile: string;
 	private readonly log: Pick<Log, "warn">;
 	private readonly capture: CaptureChild;
@@ -117,6 +119,8 @@ export class LinuxPortalAudioManager {
 	}
 	private async _ask(isUnasked: boolean): Promise<boolean> {
 		if (!this.hasStoredRestoreToken()) {
+			this.question = new AbortController();
+			const { signal } = this.question;
 			const answer = await this.needs.dialogs.message({
 				type: "question",
 				title: i18nMain.t("onboarding.permissions.systemAudioTitle"),
@@ -125,7 +129,9 @@ export class LinuxPortalAudioManager {
 				defaultId: isUnasked ? 1 : 0,
 				cancelId: 1,
 				isUnasked,
+				...(isUnasked && { signal }),
 			});
+			if (isUnasked && signal.aborted) return false;
 			this.hasDeclined = answer !== 0;
 			if (this.hasDeclined) return false;
 		}
@@ -150,6 +156,7 @@ export class LinuxPortalAudioManager {
 		return true;
 	}
 	stop(): Promise<void> {
+		this.question.abort();
 		return this.capture.stop();
 	}
 

@@ -3,13 +3,12 @@ import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
-import type { JobSettings } from "#helpers/transcript/transcriptionJobQueue.ts";
 import type { BatchSegment } from "#types/meetings.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { insertByTime, recordedLine, segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
-import { speechChoice } from "#utils/speech/speechChoice.ts";
+import type { SpeechHearer } from "#utils/speech/whoHears.ts";
 import { linesByKey } from "#utils/transcript/mergeTranscriptSegments.ts";
 import {
 	existingSegmentsFromNoteTranscript,
@@ -41,13 +40,10 @@ export interface RowsNeeds {
 }
 
 /** Who recognised, as rows say it. */
-function engineLabels(settings: JobSettings): { provider: string; model: string | null } {
-	const { route, model = null } = speechChoice(settings);
-	if (route === "account") return { provider: "orvasi", model: "cloud" };
-	if (route === "whisper") return { provider: "whisper", model };
-	if (route === "parakeet") return { provider: "nvidia", model };
-	const { cloudTranscriptionProvider, cloudTranscriptionModel } = settings;
-	return { provider: cloudTranscriptionProvider || "openai", model: cloudTranscriptionModel || null };
+function engineLabels({ route, provider, model }: SpeechHearer): { provider: string; model: string | null } {
+	if (route === "account") return { provider, model: "cloud" };
+	const engines = { whisper: "whisper", parakeet: "nvidia", ownKey: provider };
+	return { provider: engines[route], model: model || null };
 }
 
 /** By the clock, in milliseconds. */
@@ -79,7 +75,7 @@ export class RecordingRows {
 	}
 
 	/** A recording whose sound can't be stored has its words all the same. */
-	async storeSound(id: number, tracks: readonly RecordedTrack[], settings: JobSettings): Promise<void> {
+	async storeSound(id: number, tracks: readonly RecordedTrack[], hearer: SpeechHearer): Promise<void> {
 		const { databaseManager: store, audioStorageManager } = this.needs;
 		const time = store.getTranscriptionById(id)?.timestamp;
 		const write = (path: string) => storeMix(tracks, path);
@@ -87,7 +83,7 @@ export class RecordingRows {
 			tracks.length > 0 && (await audioStorageManager.writeAudio(id, time, "wav", write)).success;
 		const bytes = Math.max(0, ...tracks.map((track) => track.bytes));
 		const audioDurationMs = Math.round((bytes / BYTES_PER_SECOND) * 1000) || null;
-		store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, ...engineLabels(settings) });
+		store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, ...engineLabels(hearer) });
 		this.tell(id);
 	}
 
@@ -96,15 +92,15 @@ export class RecordingRows {
 		return row?.deleted_at ? null : row;
 	}
 
-	finish(id: number, { segments, chunkErrors }: SessionTranscript, settings?: JobSettings): void {
+	finish(id: number, { segments, chunkErrors }: SessionTranscript, hearer?: SpeechHearer): void {
 		const { databaseManager: store } = this.needs;
 		const text = segmentsToTranscript(segments);
 		if (text) store.finalizeTranscription(id, { text });
 		else this.fail(id, chunkErrors[0] ?? i18nMain.t("dictation.noSpeech.title"));
 		const row = store.getTranscriptionById(id);
-		if (row && text && settings) {
+		if (row && text && hearer) {
 			const { has_audio: hasAudio, audio_duration_ms: audioDurationMs } = row;
-			store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, ...engineLabels(settings) });
+			store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, ...engineLabels(hearer) });
 		}
 		this.tell(id);
 	}

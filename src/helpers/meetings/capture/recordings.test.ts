@@ -1,11 +1,14 @@
-import { cpSync, existsSync, readdirSync, utimesSync } from "node:fs";
+import { copyFileSync, cpSync, existsSync, readdirSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
 import type { FakePage } from "#testing/fakeShell.ts";
 import { heard, local, startRecordings } from "#testing/startRecordings.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { byService, onThisComputer } from "#utils/speech/whoHears.ts";
+import { cleanedPath } from "./sessionFiles.ts";
 import { SessionTrack } from "./sessionTrack.ts";
+import type { RecordedTrack } from "./transcribeSession.ts";
 
 const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy());
 /** The user has spoken for a second. */
@@ -45,6 +48,27 @@ test("both sides of a conversation come into the note as it is by then, and the 
 	expect([existsSync(sessionDir), app.recordings.activeNoteIds.size, app.left]).toEqual([false, 0, [token]]);
 	await settled(() => app.request.mock.calls.length === 1);
 	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Invalid session token" });
+});
+
+test.each([
+	["headphones", false, 2],
+	["loudspeakers, which the microphone hears", true, 1],
+])("who greets in the same words as the others, with %s", async (_case, hasEcho, count) => {
+	const app = startRecordings(undefined, undefined, {
+		withoutEcho: async (session, tracks) => {
+			if (!hasEcho) return [...tracks];
+			const [mic, system] = tracks as [RecordedTrack, RecordedTrack];
+			copyFileSync(mic.path, cleanedPath(session));
+			return [{ ...mic, path: cleanedPath(session) }, system];
+		},
+	});
+	const noteId = app.newNote();
+	const { token } = app.open(noteId);
+	app.say(token, "mic", 900);
+	app.say(token, "system", 900);
+	app.recognise.mockResolvedValue(heard("good morning to you all"));
+	await app.recordings.transcribe({ token, transcriptionOptions: local });
+	expect(app.lines(noteId)).toHaveLength(count);
 });
 
 test("a window hears that it has to capture the computer's sound itself", async () => {
@@ -199,16 +223,26 @@ test("what an engine refuses twice is marked in the note, and found when it is t
 
 	const [row] = app.rows(noteId);
 	app.recognise.mockRejectedValue(down);
-	expect(await app.retranscription.retry(row!.id, {})).toMatchObject({
+	expect(await app.retranscription.retry(row!.id, { hearer: byService() })).toMatchObject({
 		error: "mic chunk 1: engine is down",
 	});
 	expect(app.lines(noteId)).toHaveLength(2);
 	app.recognise.mockReset().mockResolvedValueOnce(heard("question")).mockResolvedValueOnce(heard("answer"));
-	const parakeet = { useLocalWhisper: true, localTranscriptionProvider: "nvidia" } as const;
+	const parakeet = { hearer: onThisComputer("nvidia") };
 	expect(await app.retranscription.retry(row!.id, parakeet)).toMatchObject({ success: true });
 	expect(app.lines(noteId)).toEqual(["you: question", "?: answer"]);
 	expect(app.rows(noteId)).toMatchObject([{ id: row!.id, text: "question answer", provider: "nvidia" }]);
 	expect(app.kept.find(row!.id)).toBeNull();
+});
+
+test("a conversation of which an engine has lost a part can be tried again", async () => {
+	const { app, noteId, token } = startTalk();
+	app.recognise.mockResolvedValueOnce({ ...heard("question"), incomplete: true });
+	expect(await app.recordings.transcribe({ token })).toMatchObject({
+		chunkErrors: ["mic chunk 1: Some of it is missing"],
+		transcriptionId: app.rows(noteId)[0]!.id,
+	});
+	expect(app.lines(noteId)).toEqual(["you: question"]);
 });
 
 test("a network that is gone for a moment costs a conversation no words", async () => {
@@ -251,7 +285,7 @@ test("without recordings kept only the words stay, and a failed attempt can stil
 	const [row] = app.rows(noteId);
 	expect(row).toMatchObject({ status: "failed", error_message: "mic chunk 1: engine is down" });
 	app.recognise.mockReset().mockResolvedValueOnce(heard("two"));
-	await app.retranscription.retry(row!.id, { useLocalWhisper: true });
+	await app.retranscription.retry(row!.id, { hearer: onThisComputer() });
 	expect([app.lines(noteId), app.rows(noteId), app.audioStorageManager.storedIds()]).toEqual([
 		["you: one", "you: two"],
 		[],
@@ -287,7 +321,7 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	await app.recordings.closeFiles();
 
 	const next = app.nextStart();
-	next.recognise.mockImplementation(async (_wav, { route }) => heard(route));
+	next.recognise.mockImplementation(async (_wav, { hearer: { route } }) => heard(route));
 	next.retranscription.queue.start();
 	await next.kept.recover();
 	expect(next.interrupt).toHaveBeenCalledTimes(1); // the other one had been stopped
@@ -298,6 +332,16 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	await settled(() => !left().some((name) => name.endsWith(".pcm")));
 	await next.kept.recover();
 	expect(next.rows(spoken)).toHaveLength(1);
+});
+
+test("nobody is asked to go on with a meeting whose recording goes on by itself after a crash", async () => {
+	const { app, noteId } = startTalk();
+	app.store.updateNote(noteId, { calendar_event_id: "marked" });
+	app.recordings.end();
+	await app.recordings.closeFiles();
+	const next = app.nextStart();
+	await next.kept.recover();
+	expect([next.rows(noteId).length, next.interrupt.mock.calls]).toEqual([1, []]);
 });
 
 test("a conversation that a crash has cut off is found in a home that was copied to another computer", async () => {
@@ -328,13 +372,13 @@ test("a conversation that waits after a crash is heard by whoever is chosen unti
 	const first = new Promise<void>((resolve) => {
 		answerFirst = resolve;
 	});
-	next.recognise.mockImplementation(async (_wav, { route }) => {
+	next.recognise.mockImplementation(async (_wav, { hearer: { route } }) => {
 		if (route === "whisper") await first;
 		return heard(route);
 	});
 	await next.kept.recover();
 	const [waiting] = next.rows(notes[1]);
-	const parakeet = { useLocalWhisper: true, localTranscriptionProvider: "nvidia" } as const;
+	const parakeet = { hearer: onThisComputer("nvidia") };
 	const retried = next.retranscription.retry(waiting!.id, parakeet);
 	answerFirst();
 	expect(await retried).toMatchObject({ success: true });

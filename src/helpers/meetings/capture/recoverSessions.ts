@@ -7,7 +7,7 @@ import { attempt } from "#utils/lib/attempt.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
-import { captureSettings } from "#utils/transcript/captureSettings.ts";
+import { captureChoice } from "#utils/transcript/captureChoice.ts";
 import type { BatchRecordingManager } from "./batchRecordingManager.ts";
 import type { RunningRecordings } from "./runningRecordings.ts";
 import type { StoredSession } from "./sessionFiles.ts";
@@ -21,8 +21,9 @@ interface KeptNeeds {
 	audioStorageManager: Pick<AudioStorageManager, "deleteSides">;
 	databaseManager: Pick<
 		DatabaseManager,
-		"audioRetentionDays" | "getKeptSettings" | "getTranscriptionById" | "listTranscriptionJobs"
+		"audioRetentionDays" | "getKeptSettings" | "getTranscriptionById" | "listTranscriptionJobs" | "getNote"
 	>;
+	googleCalendarManager: { isRecordedByItself(eventId: string): boolean };
 	retranscription: Pick<Retranscription, "findSides"> & { queue: Pick<TranscriptionJobQueue, "enqueue"> };
 	runningRecordings: Pick<RunningRecordings, "interrupt">;
 	log?: Pick<Log, "info" | "error">;
@@ -75,13 +76,21 @@ export class KeptSessions {
 		await recordingTranscription.register(session);
 		const { transcriptionId = null, transcriptionOptions } = session;
 		if (transcriptionId === null) return; // the store can't take it now
-		if (known === undefined && endedAt === undefined) this.needs.runningRecordings.interrupt(); // nobody has stopped it
+		const wasStopped = known !== undefined || endedAt !== undefined;
+		if (!wasStopped && !this.goesOn(noteId)) this.needs.runningRecordings.interrupt();
 		retranscription.queue.enqueue({
 			transcriptionId,
 			noteId,
 			kind: "initial",
-			settings: captureSettings(transcriptionOptions),
+			choice: captureChoice(transcriptionOptions),
 		});
+	}
+
+	/** Its meeting is recorded again in a moment: nobody has to press anything. */
+	private goesOn(noteId: number | null): boolean {
+		const { databaseManager: store, googleCalendarManager } = this.needs;
+		const eventId = noteId === null ? null : store.getNote(noteId)?.calendar_event_id;
+		return Boolean(eventId && googleCalendarManager.isRecordedByItself(eventId));
 	}
 
 	private list(): StoredSession[] {

@@ -16,7 +16,6 @@ import {
 	EXPLAINED_NOTICE,
 	INCOMPLETE_NOTICE,
 	type JobResult,
-	type JobSettings,
 	type TranscriptionJobQueue,
 } from "#helpers/transcript/transcriptionJobQueue.ts";
 import type { BatchSegment, BatchTranscriptionOptions } from "#types/meetings.ts";
@@ -31,10 +30,11 @@ import { NOT_STORED_CODE } from "#utils/meetings/captureErrors.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { insertByTime, segmentsToTranscript, withoutEchoedLines } from "#utils/meetings/recordingSegments.ts";
 import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
-import { speechChoice } from "#utils/speech/speechChoice.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
+import type { SpeechHearer } from "#utils/speech/whoHears.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
-import { captureSettings } from "#utils/transcript/captureSettings.ts";
+import { captureChoice } from "#utils/transcript/captureChoice.ts";
 import type { RecordingRows } from "./recordingRows.ts";
 import { MAX_WHISPER_CHUNK_SECONDS } from "./sessionChunks.ts";
 import {
@@ -73,8 +73,8 @@ interface TranscriptionNeeds extends ChunkNeeds {
 type Hearing = Pick<SessionWork, "onProgress" | "signal"> & {
 	streamed?: StreamedTranscript;
 	chunkSeconds?: number;
-	/** Whose engine the pieces are made for. */
-	settings: JobSettings;
+	/** For whom the pieces are made. */
+	hearer: SpeechHearer;
 	ask(wav: Uint8Array, context: SpeechContext): Promise<ChunkAnswer>;
 };
 /** What was heard of a recording while it ran. */
@@ -122,7 +122,7 @@ export class RecordingTranscription {
 		}: Pick<SessionWork, "onProgress"> & TranscribeOptions = {},
 	): Promise<TranscribedRecording> {
 		const { rows, queue, files } = this.needs;
-		const settings = captureSettings(options);
+		const choice = captureChoice(options);
 		Object.assign(session, { transcriptionOptions: options });
 		if (options.persistRecording === false)
 			attempt(this.log, "Failed to note an engine", () => files.write(session));
@@ -131,7 +131,7 @@ export class RecordingTranscription {
 		const job =
 			id === undefined
 				? null
-				: queue._beginCaptureTranscriptionJob({ transcriptionId: id, noteId: session.noteId }, options);
+				: queue._beginCaptureTranscriptionJob({ transcriptionId: id, noteId: session.noteId }, choice);
 		const onFailure = (error: unknown) => {
 			const message = errorMessage(error);
 			this.log.error("Batch recording transcription failed", { error: message }, scope);
@@ -142,7 +142,7 @@ export class RecordingTranscription {
 		};
 		const heard = await this.hear(session, {
 			chunkSeconds,
-			settings,
+			hearer: choice.hearer,
 			signal,
 			streamed,
 			ask: (wav, context) => transcribeBatchChunk(wav, options, { context, signal }, this.needs),
@@ -184,17 +184,18 @@ export class RecordingTranscription {
 	async again(
 		session: StoredSession,
 		job: TranscriptionJob,
-		settings: JobSettings,
+		{ hearer, language }: SpeechChoice,
 		signal: AbortSignal,
 	): Promise<JobResult> {
 		const id = job.transcription_id!;
 		const { rows, queue, noteChanges } = this.needs;
-		const choice = chunkChoice(settings, session.transcriptionOptions.initialPrompt);
+		const { initialPrompt } = session.transcriptionOptions;
+		const choice = chunkChoice({ hearer, language, initialPrompt });
 		const work = { signal, onOffline: queue.whenOffline(job) };
 		session.noteId = rows.find(id)?.note_id ?? session.noteId; // it may have been moved since
 		try {
 			const heard = await this.hear(session, {
-				settings,
+				hearer,
 				signal,
 				ask: (wav, context) => recogniseChunk(wav, choice, { ...work, context }, this.needs),
 				onProgress: (completed, total) => queue.reportProgress(job.id, completed, total),
@@ -207,7 +208,7 @@ export class RecordingTranscription {
 					: Object.assign(new Error(NO_SPEECH_MESSAGE), { code: NO_SPEECH_CODE });
 			if (error && !hasMoreWords(segmentsToTranscript(heard.segments), before?.text ?? ""))
 				return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
-			const note = (await this.settle(session, heard, { settings })) ?? undefined;
+			const note = (await this.settle(session, heard, { hearer })) ?? undefined;
 			if (note) noteChanges.brewRewritten(note);
 			const notice = error ? INCOMPLETE_NOTICE : undefined;
 			return { success: true, transcription: rows.find(id) ?? before, note, notice };
@@ -231,7 +232,7 @@ export class RecordingTranscription {
 		const { id } = rows.create(session.noteId, endedAt);
 		session.transcriptionId = id;
 		attempt(this.log, "Failed to note a recording's row", () => files.write(session));
-		await rows.storeSound(id, tracksOf(session), captureSettings(session.transcriptionOptions));
+		await rows.storeSound(id, tracksOf(session), captureChoice(session.transcriptionOptions).hearer);
 	}
 
 	isBusy(session: StoredSession): boolean {
@@ -243,7 +244,7 @@ export class RecordingTranscription {
 	}
 
 	private async hear(session: StoredSession, hearing: Hearing): Promise<SessionTranscript> {
-		const { chunkSeconds = DEFAULT_CHUNK_SECONDS, settings, ask, onProgress, signal } = hearing;
+		const { chunkSeconds = DEFAULT_CHUNK_SECONDS, hearer, ask, onProgress, signal } = hearing;
 		const isDeleted = () =>
 			session.transcriptionId !== undefined && !this.needs.rows.find(session.transcriptionId);
 		const isCancelled = () => signal?.aborted === true || isDeleted();
@@ -254,7 +255,7 @@ export class RecordingTranscription {
 			const heard = await transcribeSession(streamed?.partsOf(tracks) ?? tracks, {
 				startedAt: session.startedAt,
 				chunkSeconds,
-				maxChunkSeconds: speechChoice(settings).route === "whisper" ? MAX_WHISPER_CHUNK_SECONDS : undefined,
+				maxChunkSeconds: hearer.route === "whisper" ? MAX_WHISPER_CHUNK_SECONDS : undefined,
 				transcribeChunk: async (wav) => {
 					const answer = await ask(wav, session.kind === "meeting" ? "meeting" : "noteRecording");
 					return this.isEnding ? new Promise<never>(() => {}) : answer;
@@ -270,7 +271,9 @@ export class RecordingTranscription {
 			if (!isCancelled()) {
 				const { chunkErrors, lost } = heard;
 				const known = insertByTime(streamed?.linesBeside(lost) ?? [], (session.lostAt ?? []).map(gapLine));
-				const lines = withoutEchoedLines(insertByTime(known, heard.segments));
+				const all = insertByTime(known, heard.segments);
+				const hadEcho = tracks.some(({ path }) => path === cleanedPath(session));
+				const lines = hadEcho ? withoutEchoedLines(all) : all; // with headphones both may say the same
 				const gaps = joinMissing(lost).map(({ source, from }) => gapLine({ source, timestamp: from }));
 				return { chunkErrors, segments: lines.length > 0 ? insertByTime(lines, gaps) : [] };
 			}
@@ -318,7 +321,7 @@ export class RecordingTranscription {
 	private async settle(
 		session: StoredSession,
 		{ segments, chunkErrors }: SessionTranscript,
-		{ settings, isOffered = false }: Pick<TranscribeOptions, "isOffered"> & { settings?: JobSettings },
+		{ hearer, isOffered = false }: Pick<TranscribeOptions, "isOffered"> & { hearer?: SpeechHearer },
 	): Promise<NoteItem | null> {
 		const { rows, files } = this.needs;
 		const { noteId, transcriptionId: id, transcriptionOptions } = session;
@@ -331,7 +334,7 @@ export class RecordingTranscription {
 			session.noteId = rows.replaceNote(session, id); // one, however often its words find no room
 			note = rows.addToNote(session.noteId, segments, id);
 		}
-		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, settings);
+		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, hearer);
 		if (chunkErrors.length > 0) return note;
 
 		const isStored = hasWords && id !== undefined && rows.find(id)?.has_audio === 1;

@@ -60,6 +60,8 @@ export async function transcribeSession(
 	}
 
 	const segments: BatchSegment[] = [];
+	/** Of chunks whose other words are there. */
+	const gaps: string[] = [];
 	let completed = 0;
 	const outage = new Outage();
 	const pass = async (left: readonly Chunk[], isLast: boolean) => {
@@ -74,6 +76,7 @@ export async function transcribeSession(
 				const chunkStartSeconds = chunk.start / BYTES_PER_SECOND;
 				const place = { source, startedAtMs: work.startedAt, chunkStartSeconds };
 				segments.push(...segmentsFromChunk(answer, place));
+				if (answer.incomplete) gaps.push(`${source} chunk ${chunkIndex + 1}: Some of it is missing`);
 			} else if (answer.code !== NO_SPEECH_CODE) {
 				const { message: reason, code = null } = answer;
 				log.warn("Batch chunk transcription failed", { source, chunkIndex, reason, code }, scope);
@@ -92,7 +95,10 @@ export async function transcribeSession(
 	const timeAt = (byte: number) => Math.round(work.startedAt + (byte / BYTES_PER_SECOND) * 1000);
 	return {
 		segments: mergeBatchSegments(segments),
-		chunkErrors: lost.map(({ chunk, reason }) => `${chunk.source} chunk ${chunk.index + 1}: ${reason}`),
+		chunkErrors: [
+			...lost.map(({ chunk, reason }) => `${chunk.source} chunk ${chunk.index + 1}: ${reason}`),
+			...gaps,
+		],
 		lost: lost.map(({ chunk: { source, start, end } }) => ({ source, from: timeAt(start), to: timeAt(end) })),
 	};
 }

@@ -26,6 +26,7 @@ function openDesk() {
 	const dismiss = vi.fn<() => void>();
 	const broadcasting = { broadcastToWindows() {}, broadcastNextTurn() {} };
 	const calendar = { activeMeeting: null as CalendarEvent | null };
+	const stopped: string[] = [];
 	const errorBox = vi.fn<(title: string, text: string) => Promise<void>>(async () => {});
 	const engine = new MeetingDetectionEngine({
 		...broadcasting,
@@ -40,6 +41,7 @@ function openDesk() {
 		}),
 		googleCalendarManager: {
 			getActiveMeetingState: () => ({ ...calendar, upcomingEvents: store.getUpcomingEvents(15) }),
+			onRecordingStopped: (eventId) => void stopped.push(eventId),
 		},
 		audioActivityDetector: { start: (events) => void (listener = events), stop() {}, dismiss },
 		dialogs: { errorBox },
@@ -78,7 +80,7 @@ function openDesk() {
 		if (by === "overlay") windowManager.setDictationActive(isOn);
 		const about = { noteId, by, isConversation: by === "controlPanel" };
 		if (isOn) runningRecordings.begin(pages[by], about, () => {});
-		else engine.onRecordingEnd(by, runningRecordings.end(pages[by]));
+		else engine.onRecordingEnd(by, runningRecordings.end(pages[by]), true);
 	};
 	/** As the calendar tells it. */
 	const begin = async (event: CalendarEvent, mode: CalendarCaptureMode) => {
@@ -94,6 +96,7 @@ function openDesk() {
 		shell,
 		store,
 		calendar,
+		stopped,
 		dismiss,
 		errorBox,
 		call,
@@ -232,8 +235,10 @@ test.each([
 	["a dictation", "overlay"],
 	["the meeting before", "controlPanel"],
 ] as const)("what the user has marked begins as soon as %s has ended", async (_case, by) => {
-	const { addEvent, begin, record, pass, asked, offer } = desk;
-	record(true, by);
+	const { engine, addEvent, begin, record, pass, asked, offer, notes } = desk;
+	await engine.joinCalendarMeeting(addEvent("before", -30 * MINUTE).id);
+	expect(asked()).toBe("before");
+	record(true, by, notes()[0]!.id);
 	await begin(addEvent("to record", 0), "auto");
 	await begin(addEvent("to ask for", 0), "prompt");
 	await pass(5 * MINUTE);
@@ -246,6 +251,17 @@ test.each([
 	record(false);
 	await pass(2500);
 	expect([asked(), offer()?.key]).toEqual([undefined, "to ask for"]);
+});
+
+test("a meeting that began during a conversation of the user's own is only offered after it", async () => {
+	const { store, addEvent, begin, record, pass, asked, offer } = desk;
+	record(true, "controlPanel", store.saveNote("Early in the call", "").note.id);
+	await begin(addEvent("a", 0), "auto");
+	record(false);
+	record(true, "overlay"); // a sentence changes nothing
+	record(false, "overlay");
+	await pass(2500);
+	expect([asked(), offer()?.key, desk.stopped]).toEqual([undefined, "a", ["a"]]);
 });
 
 test.each<[string, (event: CalendarEvent) => unknown]>([
@@ -274,7 +290,7 @@ test("a meeting that is recorded already when it begins isn't recorded again aft
 	await pass(10 * MINUTE);
 	record(false);
 	await pass(MINUTE);
-	expect(asked()).toBeUndefined();
+	expect([asked(), desk.stopped]).toEqual([undefined, ["a"]]);
 });
 
 test("of two meetings at the same time the second is offered when the first has its answer", async () => {

@@ -32,6 +32,7 @@ const scope = "meeting";
 interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastToWindows"> {
 	googleCalendarManager: {
 		getActiveMeetingState(): { activeMeeting: CalendarEvent | null; upcomingEvents: CalendarEvent[] };
+		onRecordingStopped(eventId: string): void;
 	};
 	audioActivityDetector: Pick<AudioActivityDetector, "start" | "stop" | "dismiss">;
 	windowManager: Pick<
@@ -51,8 +52,14 @@ interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastTo
 	dialogs: Pick<ShellDialogs, "errorBox">;
 	log?: Log;
 }
-/** `event` is what its notice offers to record; `isAccepted`, when the overlay was still busy with a dictation. */
-type ActiveDetection = NoticedMeeting & { event?: MeetingEvent; isAccepted?: boolean };
+type ActiveDetection = NoticedMeeting & {
+	/** What its notice offers to record. */
+	event?: MeetingEvent;
+	/** While the overlay was still busy with a dictation. */
+	isAccepted?: boolean;
+	/** It began while a conversation was recorded that nobody had planned: that may have been this meeting. */
+	isPerhapsRecorded?: boolean;
+};
 
 /** From a meeting that is noticed to the offer to record it, and on to its recording in a note. */
 export class MeetingDetectionEngine {
@@ -98,13 +105,24 @@ export class MeetingDetectionEngine {
 		this.rest = undefined;
 	}
 
-	/** `ended` is missing when none had begun, as after a start that failed. */
-	onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording): void {
-		// Its meeting has what was asked for. A single sentence isn't the meeting.
-		const note = ended?.isConversation && ended.noteId && this.needs.databaseManager.getNote(ended.noteId);
-		if (note && note.calendar_event_id) this.retire(`calendar:${note.calendar_event_id}`);
+	/** `ended` is missing when none had begun, as after a start that failed. `isStopped`: its window hasn't just gone. */
+	onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording, isStopped = false): void {
+		if (ended?.isConversation) this.onConversationEnd(ended.noteId, isStopped); // a single sentence isn't the meeting
 		if (by === this.recorder) this.recorder = null;
 		if (!this.recorder && !this.isRecording) this.restFor(REST_MS);
+	}
+	private onConversationEnd(noteId: number | null, isStopped: boolean): void {
+		const { databaseManager, googleCalendarManager } = this.needs;
+		const recorded = noteId === null ? null : databaseManager.getNote(noteId)?.calendar_event_id;
+		const isWaiting = (id: string) => this.queued.includes(`calendar:${id}`);
+		const perhaps = databaseManager.getActiveEvents().flatMap(({ id }) => (isWaiting(id) ? id : []));
+		for (const eventId of recorded ? [recorded] : perhaps) {
+			const detection = this.detections.get(`calendar:${eventId}`);
+			if (recorded)
+				this.retire(`calendar:${eventId}`); // it has what was asked for
+			else if (detection) detection.isPerhapsRecorded = true;
+			if (isStopped) googleCalendarManager.onRecordingStopped(eventId);
+		}
 	}
 	setMeetingModeActive(isActive: boolean): void {
 		this.recorder = isActive ? "controlPanel" : null;
@@ -157,7 +175,7 @@ export class MeetingDetectionEngine {
 
 	/**
 	 * Meetings that the user has marked are recorded or offered one after the other, unless they are over or no longer
-	 * marked. Of calls only the first is offered: the others were over before anybody could be asked, or will be soon.
+	 * marked. One that was perhaps recorded already is only offered. Of calls only the first is offered: the others were over before anybody could be asked, or will be soon.
 	 */
 	private async takeUpQueued(): Promise<void> {
 		this.rest = undefined;
@@ -170,14 +188,15 @@ export class MeetingDetectionEngine {
 		const marked = databaseManager.getActiveEvents().flatMap((event) => {
 			const id = `calendar:${event.id}`;
 			const { mode } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
-			return mode !== "silent" && this.queued.includes(id) ? [{ id, event, mode }] : [];
+			const isAuto = mode === "auto" && !this.detections.get(id)?.isPerhapsRecorded;
+			return mode !== "silent" && this.queued.includes(id) ? [{ id, event, isAuto }] : [];
 		});
 		const call = this.queued.find((id) => id.startsWith("call:"));
 		for (const id of this.queued.filter((queued) => queued.startsWith("calendar:")))
 			if (!marked.some((meeting) => meeting.id === id)) this.detections.delete(id);
-		const next = marked.find(({ mode }) => mode === "auto") ?? (this.isAsking ? undefined : marked[0]);
+		const next = marked.find(({ isAuto }) => isAuto) ?? (this.isAsking ? undefined : marked[0]);
 		this.queued = marked.flatMap(({ id }) => (id === next?.id ? [] : [id]));
-		if (next?.mode === "auto") {
+		if (next?.isAuto) {
 			this.detections.delete(next.id);
 			await this.recordMeeting(next.event, "calendar-auto");
 		} else if (next) this.offer(next.id);

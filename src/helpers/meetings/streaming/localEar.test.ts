@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { silentLog } from "#testing/silentLog.ts";
 import { bytesOf } from "#utils/speech/pcmSamples.ts";
-import { localRoute } from "#utils/speech/speechChoice.ts";
+import { onThisComputer } from "#utils/speech/whoHears.ts";
 import { LocalEar } from "./localEar.ts";
 
 afterEach(() => vi.useRealTimers());
@@ -11,7 +11,7 @@ async function spansOf(speech: readonly (readonly [number, number])[], seconds: 
 	vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: 0 });
 	const spans: number[][] = [];
 	const ear = new LocalEar({
-		choice: { route: localRoute("whisper"), model: "base" },
+		choice: { hearer: onThisComputer("whisper", "base") },
 		detector: { shouldSuppressMicSegment: () => ({ suppress: false, reason: "insufficient_signal" }) },
 		recognise: async () => ({ success: true, text: "Words" }),
 		speechSettings: { getSttNormalizeOptions: () => ({}) },

@@ -2,7 +2,6 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { MAX_WHISPER_CHUNK_SECONDS, toSpeechWav } from "#helpers/meetings/capture/sessionChunks.ts";
 import type { MissingWords } from "#helpers/meetings/capture/sessionFiles.ts";
 import { SettledSound } from "#helpers/meetings/capture/settledSound.ts";
-import type { SpeechChoice } from "#helpers/speech/recognise.ts";
 import { type ChunkNeeds, recogniseChunk } from "#helpers/speech/transcribeBatchChunk.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -12,6 +11,7 @@ import { isMicGated, levelOf } from "#utils/meetings/micGate.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { findQuietOffsetSeconds } from "#utils/meetings/quietMoment.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
+import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
 import { segmentsFromChunk } from "#utils/transcript/batchSegmentMerge.ts";
 import type { EarNews, SpeechEar } from "./speechEar.ts";
 

@@ -9,7 +9,7 @@ import type { MeetingStreamingOptions } from "#types/meetings.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
 import { CAPTURE_SAMPLE_RATE } from "#utils/speech/pcmResampler.ts";
-import { localRoute } from "#utils/speech/speechChoice.ts";
+import { onThisComputer } from "#utils/speech/whoHears.ts";
 import { LocalEar } from "./localEar.ts";
 import { type Line, PreparedLine } from "./preparedLine.ts";
 import { RealtimeEar } from "./realtimeEar.ts";
@@ -37,7 +37,7 @@ export class MeetingEars {
 		const { provider, localProvider, localModel: model, language } = options;
 		const { needs } = this;
 		if (provider === "local") {
-			const choice = { route: localRoute(localProvider), model, language };
+			const choice = { hearer: onThisComputer(localProvider, model), language };
 			return new LocalEar({ ...needs, ...surroundings, choice });
 		}
 		const line = this.lineTo(provider, options);

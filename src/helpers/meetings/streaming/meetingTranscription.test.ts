@@ -8,6 +8,7 @@ import { type Dialect, startStandInStreaming } from "#testing/standInStreaming.t
 import { heard, second, startRecordings } from "#testing/startRecordings.ts";
 import type { MeetingSegmentEvent, MeetingStartOptions } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
+import { onThisComputer } from "#utils/speech/whoHears.ts";
 import { MeetingTranscription } from "./meetingTranscription.ts";
 
 let stand: Awaited<ReturnType<typeof startStandInStreaming>> | undefined;
@@ -406,6 +407,6 @@ test("what can't be recognised at the end is marked beside what was heard, until
 	expect(lines(noteId)).toEqual(["?: How many people will come?", "you: [audio not transcribed]"]);
 
 	recognise.mockResolvedValue(heard("Ten."));
-	await retranscription.retry(rows(noteId)[0]!.id, { useLocalWhisper: true });
+	await retranscription.retry(rows(noteId)[0]!.id, { hearer: onThisComputer() });
 	expect(lines(noteId)).toEqual(["?: How many people will come?", "you: Ten."]);
 });

@@ -22,3 +22,13 @@ test("a name that the user gives a speaker is that of the next lines, too, and o
 	hear("Three", 3000);
 	expect(named()).toEqual(["Ines: One", "-: Two", "Ada: Three"]);
 });
+
+test("lines that went with their note are missing there, though nothing was said since", () => {
+	const { store, recordingRows: rows, newNote } = startRecordings();
+	const noteId = newNote();
+	const lines = new StreamedLines({ rows, databaseManager: store, noteId, before: [], attendee: null });
+	lines.hear({ type: "final", source: "mic", text: "One", timestamp: 1000 });
+	expect(lines.write()).toBe(true);
+	store.deleteNote(noteId);
+	expect(lines.write()).toBe(false);
+});

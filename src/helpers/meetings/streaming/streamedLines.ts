@@ -20,7 +20,7 @@ export interface NoteBefore {
 }
 interface LinesNeeds extends NoteBefore {
 	rows: Pick<RecordingRows, "changeTranscript">;
-	databaseManager: Pick<DatabaseManager, "getSpeakerMappings">;
+	databaseManager: Pick<DatabaseManager, "getSpeakerMappings" | "isLiveNote">;
 	noteId: number | null;
 	writeMs?: number;
 	log?: Pick<Log, "error">;
@@ -64,8 +64,10 @@ export class StreamedLines {
 		clearTimeout(this.timer);
 		this.timer = undefined;
 		const { rows, databaseManager, noteId, log = debugLogger } = this.needs;
-		if (noteId === null || (this.added.length === 0 && this.removed.size === 0)) return true;
+		if (noteId === null || this.lines.length + this.removed.size === 0) return true;
 		const written = attempt(log, { failure: "A running transcript is not stored", scope: "meeting" }, () => {
+			// It may have been deleted since it got them.
+			if (this.added.length + this.removed.size === 0) return { success: databaseManager.isLiveNote(noteId) };
 			const note = rows.changeTranscript(noteId, (lines) => {
 				const kept = lines.filter((line) => !this.removed.has(keyOf(line)));
 				return insertByTime(kept, inOrder(withNames(this.added, databaseManager.getSpeakerMappings(noteId))));

@@ -1,5 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
+import type { HeardSpeech } from "#types/speech.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { stripReasoningText } from "#utils/reasoning/reasoningText.ts";
 import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
@@ -34,7 +35,7 @@ export async function transcribeViaOpenRouter(
 	{ url, headers, model, label }: SpeechTarget,
 	wav: Uint8Array,
 	{ language, prompt, signal, log = debugLogger }: OpenRouterWork,
-): Promise<{ text: string; incomplete?: true }> {
+): Promise<HeardSpeech> {
 	const data = Buffer.from(wav.buffer, wav.byteOffset, wav.byteLength).toString("base64");
 	const content = [
 		{ type: "text", text: instruction(language, prompt) },

@@ -1,5 +1,6 @@
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import { type AudioFile, buildMultipartBody, type FormFields } from "#utils/speech/speechForm.ts";
+import type { SpeechReply } from "#utils/speech/speechReply.ts";
 
 interface PostOptions {
 	headers?: Record<string, string>;
@@ -12,11 +13,12 @@ export async function postAudio(
 	file: AudioFile,
 	fields: FormFields,
 	{ headers, signal }: PostOptions,
-): Promise<{ status: number; text: string; retryAfter: string | null }> {
+): Promise<SpeechReply> {
 	const form = buildMultipartBody(file, fields);
 	const init = { method: "POST", headers: { ...headers, ...form.headers }, body: form.body, signal };
 	const reply = await proxyFetch(url, init);
-	return { status: reply.status, text: await reply.text(), retryAfter: reply.headers.get("retry-after") };
+	const [type, retryAfter] = ["content-type", "retry-after"].map((name) => reply.headers.get(name));
+	return { status: reply.status, text: await reply.text(), type, retryAfter };
 }
 
 /** For services whose refusals are JSON, too. */

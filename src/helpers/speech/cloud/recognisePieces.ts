@@ -7,6 +7,7 @@ import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { getSafeTempDir } from "#helpers/app/processes/safeTempDir.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { Outage } from "#helpers/speech/outage.ts";
+import type { HeardSpeech } from "#types/speech.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { assembleChunkedTranscript, type ChunkOutcome } from "#utils/speech/chunkedTranscript.ts";
@@ -27,7 +28,7 @@ const FINAL_CODES = ["AUTH_EXPIRED", "INVALID_KEY"];
 const SILENT_CODE = "UND_ERR_HEADERS_TIMEOUT";
 const scope = "transcription";
 
-export interface PiecesWork<Reply extends { text: string }> {
+export interface PiecesWork<Reply extends HeardSpeech> {
 	/** Fails with the code for "no speech" where nobody speaks. */
 	send: (file: AudioFile, signal: AbortSignal) => Promise<Reply>;
 	signal?: AbortSignal;
@@ -40,13 +41,13 @@ export interface PiecesResult<Reply> {
 	text: string;
 	/** Of the pieces with speech, in the order they play. */
 	replies: Reply[];
-	/** Only where pieces were lost; their places are marked in the text. */
+	/** Lost pieces have their places marked in the text. */
 	incomplete?: true;
 	warning?: string;
 }
 
 /** Recognises a recording in pieces, a few at once. A lost piece costs its own words only. */
-export async function recognisePieces<Reply extends { text: string }>(
+export async function recognisePieces<Reply extends HeardSpeech>(
 	pieces: readonly (() => Promise<AudioFile>)[],
 	{ send, signal, onProgress, atOnce = AT_ONCE, log = debugLogger }: PiecesWork<Reply>,
 ): Promise<PiecesResult<Reply>> {
@@ -57,6 +58,8 @@ export async function recognisePieces<Reply extends { text: string }>(
 	let next = 0;
 	let loss: unknown;
 	let silences = 0;
+	let hasAnswered = false;
+	const isDead = (code: string | undefined) => code === SILENT_CODE && !hasAnswered;
 	const outage = new Outage();
 
 	const recognise = async (read: () => Promise<AudioFile>) => {
@@ -69,6 +72,7 @@ export async function recognisePieces<Reply extends { text: string }>(
 				const reply = await send(file, anyEnd);
 				outage.end();
 				silences = 0;
+				hasAnswered = true;
 				return { status: reply.text.trim() ? "ok" : "empty", text: reply.text, reply } as const;
 			} catch (error) {
 				const code = errorCode(error);
@@ -76,7 +80,7 @@ export async function recognisePieces<Reply extends { text: string }>(
 				if (await outage.mayEnd(error, anyEnd)) continue;
 				const pauseMs = error instanceof ServiceFailure ? error.pauseMs : 0;
 				waitedMs += pauseMs;
-				const isLost = pauseMs > 0 ? waitedMs > LONGEST_WAIT_MS : retries++ >= RETRIES;
+				const isLost = pauseMs > 0 ? waitedMs > LONGEST_WAIT_MS : isDead(code) || retries++ >= RETRIES;
 				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "") || isLost) throw error;
 				log.warn("A piece of a recording is sent again", { error: errorMessage(error), code }, scope);
 				await sleep(pauseMs || RETRY_DELAY_MS, undefined, { signal: anyEnd });
@@ -94,7 +98,8 @@ export async function recognisePieces<Reply extends { text: string }>(
 				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "")) throw error;
 				outcomes[index] = { status: "failed" };
 				loss = error;
-				if (code === SILENT_CODE && ++silences > 1) next = pieces.length; // the others would take hours
+				const isHanging = code === SILENT_CODE && ++silences > 1;
+				if (isDead(code) || isHanging) next = pieces.length; // the others would take hours
 				log.warn("A piece of a recording is lost", { index, error: errorMessage(error), code }, scope);
 			}
 		}
@@ -113,18 +118,21 @@ export async function recognisePieces<Reply extends { text: string }>(
 	);
 	if (okChunks === 0) {
 		// Who knows what was said there.
-		if (!complete)
-			throw Object.assign(new Error("All chunks failed to transcribe"), { code: errorCode(loss) });
+		if (!complete) {
+			const message = `All chunks failed to transcribe: ${errorMessage(loss)}`;
+			throw Object.assign(new Error(message), { code: errorCode(loss) });
+		}
 		throw Object.assign(new Error("No speech detected in audio"), { code: NO_SPEECH_CODE });
 	}
 	const replies = outcomes.flatMap((outcome) => (outcome?.reply ? [outcome.reply] : []));
-	if (complete) return { text, replies };
+	const isCutOff = replies.some((reply) => reply.incomplete);
+	if (complete) return { text, replies, ...(isCutOff && { incomplete: true }) };
 	log.warn("Chunked transcription is incomplete", { failedChunks, totalChunks }, scope);
 	return { text, replies, incomplete: true, warning: `${failedChunks} of ${totalChunks} chunks failed` };
 }
 
 /** Cuts a recording on the disk, so that a long one never lies in memory. */
-export async function recogniseSplit<Reply extends { text: string }>(
+export async function recogniseSplit<Reply extends HeardSpeech>(
 	audio: Uint8Array | string,
 	ffmpegUtils: Pick<FFmpegUtils, "splitAudioFile">,
 	work: PiecesWork<Reply>,

@@ -1,3 +1,4 @@
+import type { HeardSpeech } from "#types/speech.ts";
 import type { AudioFile, FormFields } from "#utils/speech/speechForm.ts";
 import { readTranscription } from "#utils/speech/speechReply.ts";
 import type { SpeechTarget } from "#utils/speech/speechTarget.ts";
@@ -9,7 +10,6 @@ export async function uploadSpeech(
 	file: AudioFile,
 	fields: FormFields,
 	signal?: AbortSignal,
-): Promise<string> {
-	const { status, text, retryAfter } = await postAudio(url, file, fields, { headers, signal });
-	return readTranscription(status, text, label, retryAfter);
+): Promise<HeardSpeech> {
+	return readTranscription(await postAudio(url, file, fields, { headers, signal }), label);
 }

@@ -7,18 +7,12 @@ import { uploadSpeech } from "#helpers/speech/cloud/uploadSpeech.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { SpeechRoute } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
-import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { audioFileOf, isJoined } from "#utils/speech/audioType.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { type AudioFile, speechFields } from "#utils/speech/speechForm.ts";
-import {
-	OWN_KEY_LIMIT_BYTES,
-	type SpeechKeys,
-	type SpeechServiceSettings,
-	speechProvider,
-	speechTarget,
-} from "#utils/speech/speechTarget.ts";
+import { OWN_KEY_LIMIT_BYTES, type SpeechKeys, speechTarget } from "#utils/speech/speechTarget.ts";
 import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
+import type { SpeechHearer } from "#utils/speech/whoHears.ts";
 
 /** A language model's answer has an end, and with it the speech that fits in. */
 const OPENROUTER_SECONDS = 480;
@@ -29,6 +23,8 @@ const PROVIDER = { longSeconds: 1200, pieceSeconds: 240 };
  * hear one recording after another, and the last of several would wait for all of them.
  */
 const OWN_SERVER = { longSeconds: 180, pieceSeconds: 120, atOnce: 1 };
+/** Whoever dictates waits for it, and most servers are quicker than speech: to measure and cut it would take longer. */
+const DICTATED = { ...OWN_SERVER, longSeconds: PROVIDER.longSeconds };
 /** Speech never takes less: what is shorter by its size needs no look. */
 const LEAST_BYTES_PER_SECOND = 3000;
 
@@ -39,28 +35,21 @@ export interface OwnKeyNeeds {
 }
 
 const keysFor =
-	(
-		{ cloudTranscriptionBaseUrl = "" }: SpeechServiceSettings,
-		{ environmentManager }: OwnKeyNeeds,
-	): SpeechKeys =>
+	({ address }: SpeechHearer, { environmentManager }: OwnKeyNeeds): SpeechKeys =>
 	(provider) =>
 		provider === "custom"
-			? findServerKey(environmentManager, "speech", cloudTranscriptionBaseUrl)
+			? findServerKey(environmentManager, "speech", address)
 			: environmentManager[`get${PROVIDERS[provider].key.member}`]();
 
 /** A provider with the user's key, or the user's own server. What is too long for them goes in pieces. */
 export const ownKeyRoute =
 	(needs: OwnKeyNeeds): SpeechRoute =>
-	async (recording, { service = {}, language, initialPrompt: prompt }, { signal, onProgress }) => {
+	async (recording, { hearer, language, initialPrompt: prompt }, { context, signal, onProgress }) => {
 		const { ffmpeg } = needs;
 		const audio = isJoined(recording) ? await ffmpeg.toSpeechMp3(recording, signal) : recording;
-		const target = speechTarget(speechProvider(service), service, keysFor(service, needs));
-		const hints = { language, prompt };
-		const answered = {
-			success: true,
-			provider: target.provider === "lan" ? target.label : target.provider,
-			model: target.model,
-		};
+		const target = speechTarget(hearer, keysFor(hearer, needs));
+		const hints = { language, prompt, isDictation: context === "dictation" };
+		const answered = { success: true, provider: target.provider, model: target.model };
 
 		if (target.provider === "openrouter") {
 			const send = async ({ bytes }: AudioFile, signal?: AbortSignal) => {
@@ -74,16 +63,18 @@ export const ownKeyRoute =
 			const pieces = splitLongSpeech(wav, OPENROUTER_SECONDS);
 			if (pieces.length === 1) return { ...answered, ...(await send(audioFileOf(wav), signal)) };
 			const readers = pieces.map((piece) => async () => audioFileOf(piece.wav));
-			const { replies, text, incomplete } = await recognisePieces(readers, { send, signal, onProgress });
-			const isIncomplete = incomplete || replies.some((reply) => reply.incomplete);
-			return { ...answered, text, ...(isIncomplete && { incomplete: true }) };
+			const { text, incomplete } = await recognisePieces(readers, { send, signal, onProgress });
+			return { ...answered, text, incomplete };
 		}
 
-		const send = async (file: AudioFile, signal?: AbortSignal) => ({
-			text: await uploadSpeech(target, file, speechFields(target, hints), signal),
-		});
+		const { isDictation } = hints;
+		// Of a dictation, only Mistral's refusals begin with the name.
+		const label = isDictation && target.provider !== "mistral" ? "" : target.label;
+		const send = (file: AudioFile, signal?: AbortSignal) =>
+			uploadSpeech({ ...target, label }, file, speechFields(target, hints), signal);
 		const sendWhole = async () => ({ ...answered, ...(await send(audioFileOf(audio), signal)) });
-		const { longSeconds, pieceSeconds, ...pace } = isOwnServer(target.provider) ? OWN_SERVER : PROVIDER;
+		const ownPace = isDictation ? DICTATED : OWN_SERVER;
+		const { longSeconds, pieceSeconds, ...pace } = target.provider === "custom" ? ownPace : PROVIDER;
 		if (audio.length < longSeconds * LEAST_BYTES_PER_SECOND) return sendWhole();
 		const fits = audio.length <= OWN_KEY_LIMIT_BYTES;
 		const wav = await ffmpeg.toSpeechWav(audio, signal).catch((error: unknown) => {
@@ -96,5 +87,5 @@ export const ownKeyRoute =
 			(piece) => async () => audioFileOf(await ffmpeg.toSpeechMp3(piece.wav, signal)),
 		);
 		const { text, incomplete } = await recognisePieces(readers, { ...pace, send, signal, onProgress });
-		return { ...answered, text, ...(incomplete && { incomplete }) };
+		return { ...answered, text, incomplete };
 	};

@@ -7,5 +7,5 @@ export interface ParakeetNeeds {
 
 export const parakeetRoute =
 	({ parakeetManager }: ParakeetNeeds): SpeechRoute =>
-	(audio, { model }, { signal, onProgress }) =>
+	(audio, { hearer: { model } }, { signal, onProgress }) =>
 		parakeetManager.transcribeLocalParakeet(audio, { model, signal, onProgress });

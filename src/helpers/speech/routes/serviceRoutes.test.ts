@@ -1,33 +1,37 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
-import { type KeyedProvider, PROVIDERS } from "#config/providers.ts";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { API_ENDPOINTS, PROVIDERS } from "#config/providers.ts";
 import type { SpeechWork } from "#helpers/speech/recognise.ts";
 import { type SentForm, type SpeechAnswer, startSpeechServer } from "#testing/speechServer.ts";
 import { speechServices } from "#testing/speechServices.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
-import type { SpeechServiceSettings } from "#utils/speech/speechTarget.ts";
 import { pcm16ToWav } from "#utils/speech/wav.ts";
+import { BY_ACCOUNT, byService, type SpeechHearer } from "#utils/speech/whoHears.ts";
 import { accountRoute } from "./accountRoute.ts";
 import { ownKeyRoute } from "./ownKeyRoute.ts";
 
 const speechSettings = { getSttNormalizeOptions: () => ({}) };
-const keys = { getGroqKey: "g", getMistralKey: "m", getOpenRouterKey: "o", getCustomTranscriptionKey: "c" };
+const keys = {
+	getOpenAIKey: "a",
+	getGroqKey: "g",
+	getMistralKey: "m",
+	getOpenRouterKey: "o",
+	getCustomTranscriptionKey: "c",
+};
 
 /** Every provider lives on this machine. */
 async function serve(answer: Parameters<typeof startSpeechServer>[0]) {
 	const server = await startSpeechServer(answer);
 	onTestFinished(server.end);
-	for (const [id, path] of Object.entries({
-		groq: "/groq",
-		mistral: "/mistral",
-		openrouter: "/openrouter",
-	})) {
-		const row: { base: string } = PROVIDERS[id as KeyedProvider];
-		const { base } = row;
-		row.base = server.url + path;
-		onTestFinished(() => void Object.assign(row, { base }));
-	}
+	const move = <Name extends string>(row: Record<Name, string>, name: Name, path: string) => {
+		const address = row[name];
+		row[name] = server.url + path;
+		onTestFinished(() => void (row[name] = address));
+	};
+	for (const id of ["groq", "mistral", "openrouter"] as const)
+		move(PROVIDERS[id] as { base: string }, "base", `/${id}`);
+	move(API_ENDPOINTS, "TRANSCRIPTION_BASE", "/openai");
 	const needs = { ...speechServices({ url: server.url, token: "t", keys }), speechSettings };
 	/** Cuts as many pieces as are asked for. */
 	const cutInto = (count: number) => {
@@ -50,9 +54,11 @@ const dictated: SpeechWork = { context: "dictation" };
 const heardIn = (sent: SentForm) => [sent.path, sent.headers.authorization ?? sent.headers["x-api-key"]];
 const FORM = "/audio/transcriptions";
 
-test.each<[SpeechServiceSettings, string, string | undefined, [string, string][]]>([
+beforeAll(() => void vi.setSystemTime("2027-02-25")); // the last day of some models
+afterAll(() => void vi.useRealTimers());
+test.each<[SpeechHearer, string, string | undefined, [string, string][]]>([
 	[
-		{ cloudTranscriptionProvider: "groq", cloudTranscriptionModel: "gpt-4o-mini-transcribe" },
+		byService("groq", "gpt-4o-mini-transcribe"),
 		`/groq${FORM}`,
 		"Bearer g",
 		[
@@ -62,7 +68,7 @@ test.each<[SpeechServiceSettings, string, string | undefined, [string, string][]
 		],
 	],
 	[
-		{ cloudTranscriptionProvider: "mistral" },
+		byService("mistral"),
 		`/mistral${FORM}`,
 		"m",
 		[
@@ -73,13 +79,24 @@ test.each<[SpeechServiceSettings, string, string | undefined, [string, string][]
 			["context_bias", "Zed"],
 		],
 	],
-])("%j is told what helps it", async (service, path, key, fields) => {
+	[
+		{ ...byService("openai"), model: "gpt-4o-mini-transcribe" },
+		`/openai${FORM}`,
+		"Bearer a",
+		[
+			["model", "gpt-4o-mini-transcribe"],
+			["language", "en"],
+			["prompt", "Acme Corp, Zed"],
+			["stream", "true"],
+		],
+	],
+])("%j is told what helps it", async (hearer, path, key, fields) => {
 	const { heard, needs } = await serve(() => ({ body: { text: "Hi." } }));
-	const choice = { route: "ownKey", service, language: "en", initialPrompt: "Acme Corp, Zed" } as const;
+	const choice = { hearer, language: "en", initialPrompt: "Acme Corp, Zed" };
 	expect(await ownKeyRoute(needs)(new Uint8Array(9), choice, dictated)).toMatchObject({
 		success: true,
 		text: "Hi.",
-		provider: service.cloudTranscriptionProvider,
+		provider: hearer.provider,
 		model: fields[0]?.[1],
 	});
 	expect(heard.map(heardIn)).toEqual([[path, key]]);
@@ -87,16 +104,16 @@ test.each<[SpeechServiceSettings, string, string | undefined, [string, string][]
 });
 
 test.each<[string, SpeechAnswer, string]>([
-	["refuses", { status: 400, body: "no" }, "groq API Error: 400 no"],
-	["knows no such key", { status: 401, body: "{}" }, "groq API Error: 401 {} / INVALID_KEY"],
-	["is asked too often", { status: 429 }, "groq API Error: 429 / RATE_LIMITED"],
-	["has trouble", { status: 500, body: "x" }, "groq API Error: 500 x / SERVER_ERROR"],
+	["refuses", { status: 400, body: "no" }, "API Error: 400 no"],
+	["knows no such key", { status: 401, body: "{}" }, "API Error: 401 {} / INVALID_KEY"],
+	["is asked too often", { status: 429 }, "API Error: 429 / RATE_LIMITED"],
+	["has trouble", { status: 500, body: "x" }, "API Error: 500 x / SERVER_ERROR"],
 	["is a page", { type: "text/html", body: "<p>" }, "Failed to parse API response"],
 	["says nothing", {}, "Failed to parse API response"],
 	["goes away", { isCut: true }, "other side closed / UND_ERR_SOCKET"],
 ])("a provider that %s is quoted", async (_case, answer, message) => {
 	const { needs } = await serve(() => answer);
-	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "groq" } } as const;
+	const choice = { hearer: byService("groq") };
 	expect(await said(ownKeyRoute(needs)(new Uint8Array(9), choice, dictated))).toContain(message);
 });
 
@@ -106,16 +123,16 @@ test.each<[string, string, number, number, string[]]>([
 	["what only the service can read", "groq", 0, 9 * MIB, ["audio.webm"]],
 	["longer than models take", "groq", 21, 5 * MIB, Array(5).fill("audio.mp3")],
 	["larger than services take", "groq", 5, 26 * MIB, ["audio.mp3"]],
-	["a slow server of one's own", "custom", 4, 3 * MIB, ["audio.mp3", "audio.mp3"]],
+	["what is dictated to a server of one's own", "custom", 4, 3 * MIB, ["audio.webm"]],
 ])("what is too long for one answer goes in pieces: %s", async (_case, provider, minutes, bytes, files) => {
 	const { url, heard, needs } = await serve((_sent, count) => ({ body: { text: `${count}` } }));
 	const speech = pcm16ToWav(new Uint8Array(minutes * 60 * 32_000));
 	needs.ffmpeg.toSpeechWav = () => (minutes ? Promise.resolve(speech) : Promise.reject(new Error("odd")));
 	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
 	const steps: number[] = [];
-	const service = { cloudTranscriptionProvider: provider, cloudTranscriptionBaseUrl: url };
+	const hearer = byService(provider, undefined, url);
 	const work = { ...dictated, onProgress: (done: number) => steps.push(done) };
-	const answer = await ownKeyRoute(needs)(new Uint8Array(bytes), { route: "ownKey", service }, work);
+	const answer = await ownKeyRoute(needs)(new Uint8Array(bytes), { hearer }, work);
 	expect(answer.text?.split(" ").toSorted()).toEqual(files.map((_file, index) => `${index + 1}`));
 	expect(heard.map(({ fields }) => fields[0]?.[1].split(" ")[0])).toEqual(files);
 	expect(steps.at(-1)).toBe(files[0] === "audio.mp3" ? files.length : undefined);
@@ -125,9 +142,9 @@ test("what two microphones have heard is sent as one recording: a service may re
 	const { heard, needs } = await serve(() => ({ body: { text: "All of it" } }));
 	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
 	const recording = [0x1a, 0x45, 0xdf, 0xa3, 1, 2];
-	const service = { cloudTranscriptionProvider: "groq" };
+	const hearer = byService("groq");
 	for (const audio of [recording, [...recording, ...recording]])
-		await ownKeyRoute(needs)(new Uint8Array(audio), { route: "ownKey", service }, dictated);
+		await ownKeyRoute(needs)(new Uint8Array(audio), { hearer }, dictated);
 	expect(heard.map(({ fields }) => fields[0]?.[1].split(" ")[0])).toEqual(["audio.webm", "audio.mp3"]);
 });
 
@@ -140,9 +157,9 @@ test("a server of one's own, which may be slow, has one piece at a time", async 
 		return { body: { text } };
 	});
 	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
-	const service = { cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: url };
+	const hearer = byService("custom", undefined, url);
 	const wav = pcm16ToWav(new Uint8Array(4 * 60 * 32_000));
-	const answer = await ownKeyRoute(needs)(wav, { route: "ownKey", service }, dictated);
+	const answer = await ownKeyRoute(needs)(wav, { hearer }, { context: "noteRecording" });
 	expect(answer.text).toBe("1 1");
 });
 
@@ -151,7 +168,7 @@ test("a service that takes only some requests a minute gets its time, and no pie
 		count > 12 ? { body: { text: "Hi." } } : { status: 429, retryAfter: 0.01 },
 	);
 	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
-	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "groq" } } as const;
+	const choice = { hearer: byService("groq") };
 	const wav = pcm16ToWav(new Uint8Array(21 * 60 * 32_000));
 	const answer = await ownKeyRoute(needs)(wav, choice, dictated);
 	expect([answer.text, answer.incomplete, heard.length]).toEqual([
@@ -179,7 +196,7 @@ test.each<[string, SpeechAnswer[], unknown]>([
 	["has trouble", [{ status: 503, body: "x" }], "OpenRouter API Error: 503 x / SERVER_ERROR"],
 ])("a model that listens and %s", async (_case, answers, expected) => {
 	const { heard, needs } = await serve((_sent, count) => answers[count - 1] ?? {});
-	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "openrouter" } } as const;
+	const choice = { hearer: byService("openrouter") };
 	const answer = await said(ownKeyRoute(needs)(pcm16ToWav(new Uint8Array(32_000)), choice, dictated));
 	expect(answer).toEqual(like(expected));
 	expect(heard.map(heardIn)).toEqual(answers.map(() => ["/openrouter/chat/completions", "Bearer o"]));
@@ -190,7 +207,7 @@ test.each<[string, SpeechAnswer[], unknown]>([
 
 test("a language model hears a long recording in pieces that its answer has room for", async () => {
 	const { heard, needs } = await serve(() => chat(envelope("Hi.")));
-	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "openrouter" } } as const;
+	const choice = { hearer: byService("openrouter") };
 	const wav = pcm16ToWav(new Uint8Array(481 * 32_000));
 	expect(await ownKeyRoute(needs)(wav, choice, dictated)).toMatchObject({ text: "Hi. Hi." });
 	expect(heard).toHaveLength(2);
@@ -214,7 +231,7 @@ test.each<[SpeechAnswer, unknown]>([
 	[{ status: 200, body: "<html>" }, "Invalid JSON response: <html>"],
 ])("the account's cloud says %j", async (answer, expected) => {
 	const { heard, needs } = await serve(() => answer);
-	const recognised = accountRoute(needs)(new Uint8Array(9), { route: "account", language: "en" }, dictated);
+	const recognised = accountRoute(needs)(new Uint8Array(9), { hearer: BY_ACCOUNT, language: "en" }, dictated);
 	const outcome = await said(recognised);
 	expect(outcome).toEqual(like(expected));
 	expect(heard.map(heardIn)).toEqual([["/api/transcribe", "Bearer t"]]);
@@ -237,7 +254,7 @@ test.each<[string, Record<string, SpeechAnswer>, unknown, number | null]>([
 	[
 		"isn't silent where a piece is lost",
 		{ 0: silent, 1: { body: { text: "" } }, 2: { status: 200, body: "<html>" } },
-		"All chunks failed to transcribe",
+		"All chunks failed to transcribe: Invalid JSON response: <html>",
 		4,
 	],
 ])("a long recording %s", async (_case, answers, expected, requests) => {
@@ -246,14 +263,14 @@ test.each<[string, Record<string, SpeechAnswer>, unknown, number | null]>([
 		return answers[piece] ?? { body: { text: piece } };
 	});
 	cutInto(3);
-	const outcome = await said(accountRoute(needs)(LONG, { route: "account" }, dictated));
+	const outcome = await said(accountRoute(needs)(LONG, { hearer: BY_ACCOUNT }, dictated));
 	expect(outcome).toEqual(like(expected));
 	expect(heard).toHaveLength(requests ?? heard.length);
 });
 
 test("without an address or an account nothing leaves", async () => {
 	const offline = accountRoute(speechServices());
-	expect(await said(offline(LONG, { route: "account" }, dictated))).toBe("Corvalen API URL not configured");
+	expect(await said(offline(LONG, { hearer: BY_ACCOUNT }, dictated))).toBe("Corvalen API URL not configured");
 	const signedOut = accountRoute(speechServices({ url: "https://cloud.test" }));
-	expect(await said(signedOut(LONG, { route: "account" }, dictated))).toBe("Not authenticated");
+	expect(await said(signedOut(LONG, { hearer: BY_ACCOUNT }, dictated))).toBe("Not authenticated");
 });

@@ -9,7 +9,7 @@ export interface WhisperNeeds {
 
 export const whisperRoute =
 	({ whisperManager, speechSettings }: WhisperNeeds): SpeechRoute =>
-	(audio, { model, language, initialPrompt }, { context, isPiece, signal, onProgress }) => {
+	(audio, { hearer: { model }, language, initialPrompt }, { context, isPiece, signal, onProgress }) => {
 		const vad = speechSettings.getWhisperVadOptionsForContext(context);
 		return whisperManager.transcribeLocalWhisper(audio, {
 			...vad,

@@ -159,7 +159,7 @@ describe("OpenAI", () => {
 	});
 
 	test("a model that doesn't listen for pauses is told where a turn ends", async () => {
-		const { client, told } = listen(serviceOf("openai-realtime"));
+		const { client } = listen(serviceOf("openai-realtime"));
 		const model = "gpt-transcribe";
 		await client.connect({ getToken, mode: "byok", sampleRate: 16_000, model });
 		const say = (sample: number, seconds: number) => {
@@ -169,11 +169,11 @@ describe("OpenAI", () => {
 		say(0, 2);
 		say(3000, 1);
 		say(0, 2);
-		await vi.waitUntil(() => told.includes("one"));
-		say(3000, 31);
 		const session = await vi.waitUntil(() => stand.sessions[0]);
-		const isCommit = (type: string) => type === "input_audio_buffer.commit";
-		await vi.waitUntil(() => session.messages.filter(isCommit).length === 2);
+		const turns = () => session.messages.filter((type) => type === "input_audio_buffer.commit").length;
+		await vi.waitUntil(() => turns() === 1);
+		say(3000, 31);
+		await vi.waitUntil(() => turns() === 2);
 		expect(await client.disconnect()).toEqual({ text: "one" });
 	});
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
+import type { NoteBrew, NoteItem } from "#types/store.ts";
 
 const loop = Array(200).fill("The same sentence.").join(" ");
 
@@ -54,6 +55,7 @@ test("one VeskTask is the default, and a deleted one leaves its notes", () => {
 
 test.each([
 	["a loop", loop, "The same sentence. The same sentence. The same sentence."],
+	["words before it", "Here is the summary:\n\n```\n## Plan\n- a\n```", "## Plan\n- a"],
 	["a link that the model made up", "Text [brew:1|a|b]\n\n\nMore", "Text\n\nMore"],
 	["nothing but such a link", "[brew:1|a|b]", "[brew:1|a|b]"],
 	[
@@ -103,9 +105,26 @@ test("a summary goes where its chip was moved to, but not where that was copied 
 	for (const id of [from, to]) store.updateNote(id, { content: chip, enhanced_content: "Text" });
 	expect(store.followBrewChips(to)).toEqual([]);
 	store.updateNote(from, { content: "Cut" });
-	expect(store.followBrewChips(to)).toMatchObject([{ id: from, content: "Cut", enhanced_content: null }]);
+	expect(store.followBrewChips(to)).toMatchObject([
+		{ id: from, content: "Cut", enhanced_content: null },
+		{ id: to, content: chip },
+	]);
 	expect([from, to].map((id) => store.getBrewsForNote(id).length)).toEqual([0, 1]);
-	expect(store.getNote(to)?.content).toBe(chip);
+});
+
+test("a copied chip stands for its summary wherever it is read, also when that is deleted in its own note", () => {
+	const { store } = openTestStore();
+	const [own, copy] = ["Own", "Copy"].map((title) => store.saveNote(title, "").note.id) as [number, number];
+	store.createBrew(own, 1, "Task", "Text");
+	for (const id of [own, copy]) store.updateNote(id, { content: "[brew:1|Task|now]" });
+	const owners = () =>
+		[own, copy].map((id) => store.getShownBrews(store.getNote(id) as NoteItem).map((brew) => brew.note_id));
+	expect(owners()).toEqual([[own], [own]]);
+	expect(store.getNotesWithBrew(store.getBrew(1) as NoteBrew).map(({ id }) => id)).toEqual([own, copy]);
+	expect(store.deleteBrew(1).changed.map(({ id }) => id)).toEqual([own, copy]);
+	expect(owners()).toEqual([[], [copy]]);
+	store.deleteBrew(1);
+	expect([store.getBrew(1), store.getNote(copy)?.content]).toEqual([null, ""]);
 });
 
 test("a note's loops are shown first and then repaired, once", () => {

@@ -1,5 +1,5 @@
 import type { NotesStore } from "#helpers/store/notes/notes.ts";
-import { BREWS_COPIED_MARKER } from "#helpers/store/schema/migrate.ts";
+import { BREWS_COPIED_MARKER, LAST_MARKING_BREW } from "#helpers/store/schema/migrate.ts";
 import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { Failure } from "#types/result.ts";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
@@ -11,10 +11,17 @@ import {
 	stripForgedBrewChips,
 	withoutBrewChips,
 } from "#utils/brews/brewChipMarkdown.ts";
-import { hashOfNote } from "#utils/brews/noteSourceHash.ts";
+import { withoutFence } from "#utils/reasoning/withoutFence.ts";
 import { planNoteRepetitionRepair } from "#utils/transcript/noteRepetitionRepair.ts";
 import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { collapseMarkdownRepetition } from "#utils/transcript/transcriptRepetition.ts";
+
+/** What a model says before its summary: nobody ends a line with a colon above a heading. */
+const INTRODUCTION = /^[^\n#]+[:：]\s*\n\s*(?=#{1,6} |`{3}|~{3})/;
+
+/** Notes that hold a chip; its values come from `chipOf`. The index knows where to look. */
+const HAS_CHIP = "id IN (SELECT rowid FROM notes_fts WHERE notes_fts MATCH ?) AND instr(content, ?)";
+const chipOf = ({ id }: Pick<NoteBrew, "id">) => [`content : "brew ${id}"`, `[brew:${id}|`];
 
 export type BrewsStore = ReturnType<typeof brewsStore>;
 
@@ -25,9 +32,21 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			.all(noteId),
 	);
 
-	/** A model's answer without its loops, and without links to brews that it made up. */
+	/** Of notes that have gone for good: their chips may be on the clipboard, or come back by undoing. */
+	const released = new Map<number, NoteBrew>();
+	const findBrew = (id: number) => ctx.sql<NoteBrew>("SELECT * FROM note_brews WHERE id = ?").get(id);
+	/** Whichever note has it: chips know no more than its number. */
+	const getBrew = ctx.attempt(
+		"Error getting brew",
+		"notes",
+		(id: number): NoteBrew | null => findBrew(id) ?? released.get(id) ?? null,
+	);
+
+	/** A model's answer without its wrapping, its loops, and links to brews that it made up. */
 	const clean = (noteId: number, answer: string): string => {
-		const { text, collapsed, removedChars, repeats } = collapseMarkdownRepetition(answer);
+		const { text, collapsed, removedChars, repeats } = collapseMarkdownRepetition(
+			withoutFence(answer.replace(INTRODUCTION, "")),
+		);
 		if (collapsed) {
 			ctx.log.warn(
 				"Collapsed repeated brew output before storing",
@@ -40,19 +59,6 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			ctx.log.warn("Stripped forged brew chip tokens from model output", { noteId, stripped }, "notes");
 		}
 		return unlinked.trim() || text.trim() || answer;
-	};
-
-	/** The next summary that comes by itself begins behind these. Words that came while one was written are in none yet. */
-	const markRead = ({
-		note_id,
-		source_content_hash: hash,
-		source_transcription_id: recordingId,
-	}: NoteBrew) => {
-		const note = recordingId === null && hash ? notes.getNote(note_id) : null;
-		const isWhole = note !== null && hash === hashOfNote(note);
-		ctx
-			.sql("UPDATE transcriptions SET is_summarised = 1 WHERE id = ? OR (note_id = ? AND text <> '')")
-			.run(recordingId, isWhole ? note_id : null);
 	};
 
 	/**
@@ -72,22 +78,47 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 		});
 	};
 
+	/** The note is found by its words, too. */
+	const give = ({ id, content }: NoteBrew, noteId: number) => {
+		ctx.sql("UPDATE note_brews SET note_id = ? WHERE id = ?").run(noteId, id);
+		ctx
+			.sql("UPDATE notes SET enhanced_content = ? WHERE id = ? AND ifnull(enhanced_content, '') = ''")
+			.run(content, noteId);
+	};
+	/** To a note that still shows its chip, and is none of those that `leaving` selects. Answers the note's id. */
+	const passOn = (brew: NoteBrew, leaving: string, value: unknown): number | undefined => {
+		const heir = ctx
+			.sql<Pick<NoteItem, "id">>(
+				`SELECT id FROM notes WHERE ${HAS_CHIP}
+				AND NOT EXISTS (SELECT 1 FROM (${leaving}) leaving WHERE leaving.id = notes.id)
+				ORDER BY deleted_at IS NOT NULL, id LIMIT 1`,
+			)
+			.get(...chipOf(brew), value)?.id;
+		if (heir !== undefined) give(brew, heir);
+		return heir;
+	};
+
 	/** Of one note, to another; their chips go with them. */
 	const move = (moved: readonly NoteBrew[], targetId: number): boolean => {
-		const newest = moved.toSorted((one, other) => other.id - one.id)[0];
-		const [source, target] = [notes.getNote(newest?.note_id ?? 0), notes.getNote(targetId)];
-		if (!newest || !source || !target) return false;
-		for (const { id } of moved) ctx.sql("UPDATE note_brews SET note_id = ? WHERE id = ?").run(targetId, id);
 		const chips = moved.toSorted((one, other) => one.id - other.id);
+		const [source, target] = [notes.getNote(moved[0]?.note_id ?? 0), notes.getNote(targetId)];
+		if (!source || !target) return false;
+		for (const brew of chips.toReversed()) give(brew, targetId);
 		const content = chips.reduce(
 			(text, { id: brewId, action_name, created_at: createdAt }) =>
 				appendBrewChipMarkdown(text, { brewId, title: action_name ?? "", createdAt }),
 			target.content,
 		);
-		notes.updateNote(targetId, { content, enhanced_content: target.enhanced_content || newest.content });
+		notes.updateNote(targetId, { content });
 		forget(source, moved);
 		return true;
 	};
+
+	/** Those that windows show. */
+	const liveNotes = (ids: readonly (number | undefined)[]): NoteItem[] =>
+		Array.from(new Set(ids), (id = 0) => notes.getNote(id)).filter(
+			(note): note is NoteItem => note?.deleted_at === null,
+		);
 
 	const planRepair = (noteId: number) => {
 		const note = notes.getNote(noteId);
@@ -124,14 +155,30 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 						clean(noteId, answer),
 						sourceContentHash,
 						sourceTranscriptionId,
-					);
-				markRead(brew as NoteBrew);
-				return { success: true, brew: brew as NoteBrew };
+					) as NoteBrew;
+				ctx.sql("UPDATE app_meta SET value = ? WHERE key = ?").run(String(brew.id), LAST_MARKING_BREW);
+				return { success: true, brew };
 			},
 		),
 
+		getBrew,
 		/** The newest first. */
 		getBrewsForNote,
+		/** With those of other notes whose chips were copied into this one: for whatever reads it as it is shown. */
+		getShownBrews: ({ id: noteId, content }: Pick<NoteItem, "id" | "content">): NoteBrew[] => {
+			const own = getBrewsForNote(noteId);
+			const shown = new Set(findBrewChipsInContent(content).map(({ brewId }) => brewId));
+			for (const { id } of own) shown.delete(id);
+			return [...own, ...Array.from(shown).flatMap((id) => getBrew(id) ?? [])];
+		},
+
+		/** Its own, and those into which its chip was copied. */
+		getNotesWithBrew: (brew: NoteBrew): NoteItem[] => {
+			const copies = ctx
+				.sql<Pick<NoteItem, "id">>(`SELECT id FROM notes WHERE ${HAS_CHIP}`)
+				.all(...chipOf(brew));
+			return liveNotes([brew.note_id, ...copies.map(({ id }) => id)]);
+		},
 
 		/** Note id to number; notes without unread brews are left out. */
 		getUnreadBrewCounts: ctx.attemptOr(
@@ -182,14 +229,34 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			},
 		),
 
+		/** Of its note. Another one that shows its chip has it from now on. */
 		deleteBrew: ctx.attempt("Error deleting brew", "notes", (id: number) =>
 			ctx.transaction(() => {
-				const brew = ctx.sql<NoteBrew>("DELETE FROM note_brews WHERE id = ? RETURNING *").get(id);
-				if (!brew) return { success: false };
+				const brew = findBrew(id);
+				if (!brew) return { success: false, changed: [] };
+				released.delete(id);
+				const heir = passOn(brew, "SELECT ? AS id", brew.note_id);
+				if (heir === undefined) ctx.sql("DELETE FROM note_brews WHERE id = ?").run(id);
 				const note = notes.getNote(brew.note_id);
-				return note ? forget(note, [brew]) : { success: true, note };
+				if (note) forget(note, [brew]);
+				return { success: true, changed: liveNotes([brew.note_id, heir]) };
 			}),
 		),
+
+		/**
+		 * Of all notes that `leaving` selects, which go for good. What another note still shows lives on there; the others go
+		 * from the disk. Answers the notes that have more summaries now.
+		 */
+		releaseBrews: (leaving: string, value: unknown): NoteItem[] => {
+			const brews = ctx.sql<NoteBrew>(`SELECT * FROM note_brews WHERE note_id IN (${leaving})`).all(value);
+			const heirs = brews.map((brew) => {
+				const heir = passOn(brew, leaving, value);
+				if (heir === undefined) released.set(brew.id, brew);
+				return heir;
+			});
+			ctx.sql(`DELETE FROM note_brews WHERE note_id IN (${leaving})`).run(value);
+			return liveNotes(heirs);
+		},
 
 		/** Summaries of one recording go with it. Answers whether there were any. */
 		moveBrews: (recordingId: number, sourceId: number, targetId: number): boolean => {
@@ -199,16 +266,27 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 				targetId,
 			);
 		},
-		/** A chip that was cut out of one note and pasted into another takes its summary along. Answers the notes that have lost one. */
+		/**
+		 * A chip that was cut out of one note and pasted into another takes its summary along, also out of a note that has gone
+		 * since. Answers the notes that this has changed.
+		 */
 		followBrewChips: ctx.attempt("Error moving brews with their chips", "notes", (noteId: number) =>
 			ctx.transaction(() => {
-				const left = findBrewChipsInContent(notes.getNote(noteId)?.content).flatMap(({ brewId }) => {
-					const brew = ctx.sql<NoteBrew>("SELECT * FROM note_brews WHERE id = ?").get(brewId);
+				const changed = findBrewChipsInContent(notes.getNote(noteId)?.content).flatMap(({ brewId }) => {
+					const brew = findBrew(brewId);
+					const gone = brew ? undefined : released.get(brewId);
+					if (gone) {
+						const columns = Object.keys(gone);
+						const values = columns.map((column) => `:${column}`);
+						ctx.sql(`INSERT INTO note_brews (${columns.join()}) VALUES (${values.join()})`).run(gone);
+						give(gone, noteId);
+						return noteId;
+					}
 					const owner = brew && brew.note_id !== noteId && notes.getNote(brew.note_id);
 					const isCut = owner && !contentHasBrewChip(owner.content, brewId);
-					return isCut && move([brew], noteId) ? owner.id : [];
+					return isCut && move([brew], noteId) ? [owner.id, noteId] : [];
 				});
-				return [...new Set(left)].flatMap((id) => notes.getNote(id) ?? []);
+				return liveNotes(changed);
 			}),
 		),
 

@@ -50,6 +50,26 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	expect(statSync(join(base, `${kept}-kept.md`)).mtime).toEqual(old);
 });
 
+test("files that an earlier version has written without the notes' text are written anew, once", async () => {
+	const dataPath = temporaryFolder();
+	const { store, query } = openTestStore();
+	store.setKeptSettings({ ...KEPT_SETTINGS, noteFilesEnabled: true });
+	const { id } = store.saveNote("Plan", "My words").note;
+	query("UPDATE notes SET updated_at = '2024-01-01 00:00:00'");
+	const file = join(dataPath, "notes", "Personal", `${id}-plan.md`);
+	const start = () => new NoteFiles({ databaseManager: store, dataPath, log: silentLog }).followSetting();
+	await start();
+	const whole = readFileSync(file, "utf8");
+	const older = whole.replace("My words", "Summary");
+	writeFileSync(file, older);
+	query("DELETE FROM app_meta WHERE key LIKE 'note_files%'"); // it knows nothing of it
+	await start();
+	expect(readFileSync(file, "utf8")).toBe(whole);
+	writeFileSync(file, older);
+	await start();
+	expect(readFileSync(file, "utf8")).toBe(older);
+});
+
 test("who relies on the files hears once that they can't be written, as soon as somebody listens", async () => {
 	const dataPath = temporaryFolder();
 	const { store } = openTestStore();

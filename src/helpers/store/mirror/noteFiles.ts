@@ -15,11 +15,15 @@ import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
 
 /** So many notes are written before others get their turn. */
 const BATCH = 50;
+/** Set once each note's file is as this version writes it: earlier ones left out the text of notes with a summary. */
+const ARE_WHOLE = "note_files_whole_v1";
 
 interface NoteFilesNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
-		| "getBrewsForNote"
+		| "getAppMeta"
+		| "setAppMeta"
+		| "getShownBrews"
 		| "getFolderName"
 		| "getKeptSettings"
 		| "getNote"
@@ -111,25 +115,32 @@ export class NoteFiles {
 	/** Notes whose files are missing or older: they changed while nobody wrote files, or these could not be written. */
 	private async catchUp(): Promise<void> {
 		let count = 0;
+		let isAnyMissing = false;
+		const areWhole = this.store.getAppMeta(ARE_WHOLE) !== null;
 		for (const [index, { id, folder_id, changedAt }] of this.store.getNoteTimes().entries()) {
 			if (index % BATCH === 0) await nextTurn();
 			if (!this.isEnabled) return;
 			const folder = this.store.getFolderName(folder_id);
-			if (this.mirror.isUpToDate({ id }, folder, changedAt)) continue;
+			if (areWhole && this.mirror.isUpToDate({ id }, folder, changedAt)) continue;
 			const note = this.store.getNote(id);
 			if (!note || note.deleted_at) continue; // deleted meanwhile
-			if (this.mirror.isUpToDate(note, folder, changedAt)) continue; // the older file is another note's
-			this.write(note);
+			if (areWhole && this.mirror.isUpToDate(note, folder, changedAt)) continue; // the older file is another note's
+			isAnyMissing = !this.isWritten(note) || isAnyMissing;
 			count++;
 		}
+		if (!areWhole && !isAnyMissing) this.store.setAppMeta(ARE_WHOLE, 1);
 		this.log.info("Markdown mirror caught up", { count }, "note-files");
 	}
 
 	/** Nobody waits for an answer: a failure is told. */
 	write(note: NoteItem): void {
+		this.isWritten(note);
+	}
+	private isWritten(note: NoteItem): boolean {
 		const hasFailed = this.copy(note) !== undefined;
 		this.isFailureKnown =
 			hasFailed && (this.isFailureKnown || this.tellFailure(this.mirror.getBasePath() ?? ""));
+		return !hasFailed;
 	}
 	private copy(note: NoteItem): Failure | void {
 		const { id, folder_id, parent_note_id, transcript } = note;
@@ -137,7 +148,7 @@ export class NoteFiles {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
 			if (transcript) this.mirror.writeTranscript(note, folder, speakerLabels(this.store, id));
-			const content = wholeNoteText(note, this.store.getBrewsForNote(id));
+			const content = wholeNoteText(note, this.store.getShownBrews(note));
 			this.mirror.writeNote({ ...note, content }, folder, parent?.title);
 		});
 	}

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { BrewsStore } from "#helpers/store/brews/brews.ts";
 import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { Saved } from "#types/result.ts";
 import type { NoteItem, WorkspaceItem } from "#types/store.ts";
@@ -10,7 +11,7 @@ const refuse = (error: string) => ({ success: false as const, error });
 
 export type FoldersStore = ReturnType<typeof foldersStore>;
 
-export const foldersStore = (ctx: StoreContext) => {
+export const foldersStore = (ctx: StoreContext, brews: Pick<BrewsStore, "releaseBrews">) => {
 	const find = (id: number | bigint) =>
 		ctx.sql<WorkspaceItem>("SELECT * FROM folders WHERE id = ?").get(id) as WorkspaceItem;
 	/** Deleted folders count: the name is unique over all rows. */
@@ -65,13 +66,17 @@ export const foldersStore = (ctx: StoreContext) => {
 			},
 		),
 
-		/** Its notes go with it for good; the answer names them, so that what was made from them can go too. */
+		/**
+		 * Its notes go with it for good; the answer names them, so that what was made from them can go too, and the notes that
+		 * have got summaries of them.
+		 */
 		deleteFolder: ctx.attempt("Error deleting folder", "notes", (id: number) => {
 			const folder = find(id);
 			if (!folder) return refuse("Folder not found");
 			if (folder.is_default) return refuse("Cannot delete default folders");
-			const notes = ctx.transaction(() => {
-				const deleted = ctx
+			const gone = ctx.transaction(() => {
+				const heirs = brews.releaseBrews("SELECT id FROM notes WHERE folder_id = ?", id);
+				const notes = ctx
 					.sql<Pick<NoteItem, "id" | "created_at">>(
 						"DELETE FROM notes WHERE folder_id = ? RETURNING id, created_at",
 					)
@@ -87,9 +92,9 @@ export const foldersStore = (ctx: StoreContext) => {
 						)
 						.run(id);
 				} else ctx.sql("DELETE FROM folders WHERE id = ?").run(id);
-				return deleted;
+				return { notes, heirs };
 			});
-			return { success: true as const, id, notes };
+			return { success: true as const, id, ...gone };
 		}),
 
 		getFolderNoteCounts: ctx.attempt("Error getting folder note counts", "notes", () =>

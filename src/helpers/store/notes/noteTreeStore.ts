@@ -1,9 +1,26 @@
+import type { BrewsStore } from "#helpers/store/brews/brews.ts";
 import type { TranscriptionsStore } from "#helpers/store/recordings/transcriptions.ts";
+import { contentTables } from "#helpers/store/schema/contentTables.ts";
 import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { NestResult, SubnoteInput } from "#types/storeResults.ts";
 import { canCreateChild, canNest, type TreeNote } from "#utils/notes/noteTree.ts";
 import type { NotesStore } from "./notes.ts";
+
+/** What a deleted note's row still has to say. Every other text of it goes, also one that a later version adds. */
+const OUTLIVING: readonly string[] = [
+	"note_type",
+	"calendar_event_id",
+	"client_note_id",
+	"cloud_id",
+	"sync_status",
+	"deleted_at",
+] satisfies (keyof NoteItem)[];
+const mortal = Object.entries(contentTables.notes!.columns).filter(
+	([name, type]) => type.startsWith("TEXT") && !OUTLIVING.includes(name),
+);
+const WORDS = mortal.map(([name]) => name).join(", ");
+const NO_WORDS = mortal.map(([, type]) => (type.includes("NOT NULL") ? "''" : "NULL")).join(", ");
 
 export type NoteTreeStore = ReturnType<typeof noteTreeStore>;
 
@@ -11,6 +28,7 @@ export const noteTreeStore = (
 	ctx: StoreContext,
 	notes: Pick<NotesStore, "getNote" | "saveNote">,
 	recordings: Pick<TranscriptionsStore, "showRecordingsOfDeletedNotes">,
+	brews: Pick<BrewsStore, "releaseBrews">,
 ) => {
 	/**
 	 * All that the rules look at: the live notes above the new parent, and those below the note. CROSS JOIN looks up just
@@ -86,27 +104,20 @@ export const noteTreeStore = (
 
 		/**
 		 * Of this deleted note, or of all, only a row without a word stays: other computers have to hear of the deletion.
-		 * Answers whether there were any words.
+		 * Summaries that another note still shows go on there. Answers those notes, and whether there were any words.
 		 */
 		emptyDeletedNotes: ctx.attempt("Error emptying deleted notes", "notes", (noteId: number | null = null) =>
 			ctx.transaction(() => {
 				const deleted = "SELECT id FROM notes WHERE deleted_at > '' AND id = coalesce(?, id)";
-				const optional = [
-					"enhanced_content",
-					"enhancement_prompt",
-					"transcript",
-					"participants",
-					"source_file",
-				];
-				for (const table of ["note_brews", "speaker_mappings"])
-					ctx.sql(`DELETE FROM ${table} WHERE note_id IN (${deleted})`).run(noteId);
+				const heirs = brews.releaseBrews(deleted, noteId);
+				ctx.sql(`DELETE FROM speaker_mappings WHERE note_id IN (${deleted})`).run(noteId);
 				const { changes } = ctx
 					.sql(
-						`UPDATE notes SET title = '', content = '', ${optional.map((column) => `${column} = NULL`).join(", ")}
-						WHERE id IN (${deleted}) AND concat(title, content, ${optional.join(", ")}) <> ''`,
+						`UPDATE notes SET (${WORDS}) = (${NO_WORDS})
+						WHERE id IN (${deleted}) AND concat(${WORDS}) <> ''`,
 					)
 					.run(noteId);
-				return changes > 0;
+				return { heirs, hadWords: changes > 0 };
 			}),
 		),
 

@@ -145,12 +145,19 @@ test.each([
 	["a pasted book", "cats ".repeat(400_000), [3]],
 	["no words", "?!", []],
 	["a deleted note", "gone", []],
+	["a letter that few people type", "отчет", [5]],
+	["another one that is typed", "Проёкт", [2]],
+	["two letters for one", "boeuf strasse", [5]],
+	["a word without its article, in Hebrew", "לקוח ab", [6]],
+	["in Arabic, and without its hamza", "ميزانية احمد", [6]],
 ])("search: %s", (_case, query, expected) => {
 	const { store } = openTestStore();
 	store.saveNote("A fact", "is well known");
 	store.saveNote("Übung", "Новый проект");
 	store.saveNote("Cats", "and dogs");
 	store.saveNote("予算", "新しいGPUの会議 です");
+	store.saveNote("Отчёт", "Bœuf, Straße");
+	store.saveNote("הלקוח", "ABC الميزانية أحمد");
 	store.deleteNote(store.saveNote("gone", "").note.id);
 	expect(ids(store.searchNotes(query))?.sort()).toEqual(expected);
 });

@@ -1,17 +1,18 @@
+import { anySpelling } from "#utils/notes/plainSpelling.ts";
 import { isSegmentForm } from "#utils/transcript/storedTranscript.ts";
 
 /** More have no bit of their own in a number. */
 export const MAX_WORDS = 30;
 
 /**
- * For SQL: which of the words a text has, one a line, in capitals or not: 1 for the first, 2 for the second, 4 for the third,
+ * For SQL: which of the words a text has, one a line, in any spelling: 1 for the first, 2 for the second, 4 for the third,
  * and so on, added up; 0 for none. LIKE knows the capitals of English letters alone.
  */
 export function createSays(): (text: unknown, words: unknown) => number {
 	let current: { words: unknown; patterns: RegExp[] } | undefined;
 	return (text, words) => {
 		if (typeof text !== "string") return 0;
-		if (current?.words !== words) current = { words, patterns: patternsOf(String(words)) };
+		if (current?.words !== words) current = { words, patterns: String(words).split("\n").map(anySpelling) };
 		const isTranscript = isSegmentForm(text);
 		return current!.patterns.reduce((found, pattern, place) => {
 			const bit = 1 << Math.min(place, MAX_WORDS - 1);
@@ -19,8 +20,6 @@ export function createSays(): (text: unknown, words: unknown) => number {
 		}, 0);
 	};
 }
-const patternsOf = (words: string): RegExp[] =>
-	words.split("\n").map((word) => new RegExp(word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"), "giu"));
 
 function isSaid(text: string, pattern: RegExp, isTranscript: boolean): boolean {
 	pattern.lastIndex = 0;

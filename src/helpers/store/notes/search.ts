@@ -2,6 +2,7 @@ import { containing, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { ListedNote, NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
+import { plainSpelling } from "#utils/notes/plainSpelling.ts";
 import { LISTED_COLUMNS } from "./listedColumns.ts";
 import { MAX_WORDS } from "./says.ts";
 
@@ -25,6 +26,9 @@ const MAX_QUERY_CHARS = 1000;
 const PAGES_AT_ONCE = 16;
 /** What the index has. */
 const TEXT = "n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull(n.enhanced_content, '')";
+/** Articles and prepositions are part of the word there: "the client" begins with another letter than "client". */
+const HAS_PREFIXES = /\p{scx=Hebrew}|\p{scx=Arabic}/u;
+const MAX_FORMS = 300;
 /** The index takes their sentences for words, and misses "GPU" in the middle of one. */
 const HAS_NO_BLANKS = `is_written_without_blanks(${TEXT})`;
 /** For the agent: a title tells most, as in its own ranking. */
@@ -76,14 +80,23 @@ export const searchStore = (ctx: StoreContext) => {
 			)
 			.all({ match, limit, ...(folderId && { folderId }) });
 	};
-	/** Going through all texts takes a third of a second with 100,000 notes, and is in vain where none has such a script. */
-	const areTextsSearched = (words: string): boolean => {
-		if (isWrittenWithoutBlanks(words)) return true;
+	const readIndexedWords = <T>(condition: string) => {
 		ctx
 			.sql("CREATE VIRTUAL TABLE IF NOT EXISTS temp.notes_words USING fts5vocab(main, notes_fts, row)")
 			.run();
-		const fromThaiToChinese = "term BETWEEN 'ก' AND '가' AND is_written_without_blanks(term)";
-		return ctx.sql(`SELECT 1 FROM notes_words WHERE ${fromThaiToChinese} LIMIT 1`).get() !== undefined;
+		return ctx.sql<T>(`SELECT term FROM notes_words WHERE ${condition}`);
+	};
+	/** Going through all texts takes a third of a second with 100,000 notes, and is in vain where none has such a script. */
+	const areTextsSearched = (words: string): boolean =>
+		isWrittenWithoutBlanks(words) ||
+		readIndexedWords("term BETWEEN 'ก' AND '가' AND is_written_without_blanks(term) LIMIT 1").get() !==
+			undefined;
+	/** For the index: any word of Hebrew or Arabic notes that has this one in it. The commonest tell enough. */
+	const anyForm = (word: string): string => {
+		const forms = readIndexedWords<{ term: string }>(
+			`term BETWEEN 'א' AND '߿' AND instr(term, ?) ORDER BY doc DESC LIMIT ${MAX_FORMS}`,
+		).all(word);
+		return `(${[word, ...forms.map(({ term }) => term)].map((form) => `"${form}"`).join(" OR ")})`;
 	};
 	/** In notes of scripts without blanks. */
 	const searchTexts = <T>(columns: string, words: string, limit: number, folderId: number | null): T[] =>
@@ -109,6 +122,10 @@ export const searchStore = (ctx: StoreContext) => {
 		limit: number,
 		folderId: number | null,
 	): T[] => {
+		if (HAS_PREFIXES.test(words)) {
+			const all = words.split(" ").map((word) => (HAS_PREFIXES.test(word) ? anyForm(word) : `"${word}"*`));
+			return searchTitlesFirst(columns, all.join(" AND "), limit, folderId);
+		}
 		try {
 			return searchTitlesFirst(columns, `${words}*`, limit, folderId);
 		} catch (error) {
@@ -125,7 +142,9 @@ export const searchStore = (ctx: StoreContext) => {
 				.replace(/[^\p{L}\p{M}\p{N}_]+/gu, " ") // the index's own grammar knows no other blank, like that of Japanese keyboards
 				.trim();
 			if (!words) return [];
-			const found = isWrittenWithoutBlanks(words) ? [] : searchWords<T>(columns, words, limit, folderId);
+			const found = isWrittenWithoutBlanks(words)
+				? []
+				: searchWords<T>(columns, plainSpelling(words), limit, folderId);
 			if (found.length >= limit || !areTextsSearched(words)) return found;
 			return join(found, searchTexts<T>(columns, words, limit, folderId), limit);
 		};
@@ -164,11 +183,20 @@ export const searchStore = (ctx: StoreContext) => {
 				...(noteId === null ? [] : ["n.id = :noteId"]),
 			].join(" AND ");
 			const words = terms.join("\n");
+			const forms = terms
+				.filter((term) => HAS_PREFIXES.test(term))
+				.map((term) => anyForm(plainSpelling(term)));
 			const patterns = patternsOf(terms);
 			const ids = (query: string): number[] =>
 				ctx
 					.sql<{ id: number }>(`SELECT n.id FROM ${query} LIMIT :limit`)
-					.all({ folderId, noteId, limit, match, patterns })
+					.all({
+						folderId,
+						noteId,
+						limit,
+						match: match && [plainSpelling(match), ...forms].join(" OR "),
+						patterns,
+					})
 					.map(({ id }) => id);
 			const said = (text: string, rows: string, time: string): number[] =>
 				words

@@ -67,8 +67,11 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		"database",
 		(id: number, text: string, rawText: string | null) => {
 			ctx
-				.sql("UPDATE transcriptions SET text = ?, raw_text = ?, is_summarised = 0 WHERE id = ?")
-				.run(text, rawText, id);
+				.sql(
+					`UPDATE transcriptions SET text = ?, raw_text = ?, is_summarised = is_summarised AND text = ?
+					WHERE id = ?`,
+				)
+				.run(text, rawText, text, id);
 			return { success: true as const };
 		},
 	);

@@ -1,4 +1,5 @@
 import type { Database } from "better-sqlite3";
+import { PLAIN_LETTERS } from "#utils/notes/plainSpelling.ts";
 import { contentTables } from "./contentTables.ts";
 import { indexes, uniqueIndexes } from "./indexes.ts";
 import { mirrorTables } from "./mirrorTables.ts";
@@ -33,21 +34,41 @@ export function createIndexes(db: Database): void {
 }
 
 /**
+ * `plainSpelling` in SQL alone, so that any program and any release may write notes. Each `replace` copies the whole text,
+ * and most have none of these letters.
+ */
+const plain = (column: string): string => {
+	const letters = Object.entries(PLAIN_LETTERS);
+	const isPlain = letters.map(([letter]) => `instr(${column}, '${letter}') = 0`).join(" AND ");
+	const read = letters.reduce(
+		(text, [letter, readAs]) => `replace(${text}, '${letter}', '${readAs}')`,
+		column,
+	);
+	return `CASE WHEN ${isPlain} THEN ${column} ELSE ${read} END`;
+};
+const searched = (row: string): string =>
+	["title", "content", "enhanced_content"].map((column) => plain(`${row}.${column}`)).join(", ");
+/** What the search index has of a note. A file in which this reads otherwise has an index of an earlier release. */
+export const SEARCHED_NOTES = `notes_searched (id, title, content, enhanced_content) AS SELECT notes.id, ${searched("notes")} FROM notes`;
+
+/**
  * The index holds no text of its own, so each change must hand it the old values exactly as it was given them. It keeps
  * the first letters of all words apart: whoever begins to type has typed just these.
  */
 export function createSearchIndex(db: Database): void {
 	const remove =
 		"INSERT INTO notes_fts (notes_fts, rowid, title, content, enhanced_content) " +
-		"VALUES ('delete', old.id, old.title, old.content, old.enhanced_content);";
+		`VALUES ('delete', old.id, ${searched("old")});`;
 	const add =
 		"INSERT INTO notes_fts (rowid, title, content, enhanced_content) " +
-		"VALUES (new.id, new.title, new.content, new.enhanced_content);";
+		`VALUES (new.id, ${searched("new")});`;
 	db.exec(`
+		CREATE VIEW IF NOT EXISTS ${SEARCHED_NOTES};
 		CREATE VIRTUAL TABLE IF NOT EXISTS notes_fts
-			USING fts5(title, content, enhanced_content, content='notes', content_rowid='id', prefix='1 2');
+			USING fts5(title, content, enhanced_content, content='notes_searched', content_rowid='id', prefix='1 2');
 		CREATE TRIGGER IF NOT EXISTS notes_fts_insert AFTER INSERT ON notes BEGIN ${add} END;
-		CREATE TRIGGER IF NOT EXISTS notes_fts_update AFTER UPDATE ON notes BEGIN ${remove} ${add} END;
+		CREATE TRIGGER IF NOT EXISTS notes_fts_update AFTER UPDATE OF title, content, enhanced_content ON notes
+			BEGIN ${remove} ${add} END;
 		CREATE TRIGGER IF NOT EXISTS notes_fts_delete AFTER DELETE ON notes BEGIN ${remove} END;
 	`);
 }

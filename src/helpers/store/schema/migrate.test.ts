@@ -33,7 +33,7 @@ test("a new file: tables, folders, VeskTasks, markers", () => {
 	]);
 	expect(store.getActions().map((task) => task.sort_order)).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9]);
 	expect(store.getActions().filter((task) => task.is_default)).toMatchObject([{ name: "Generate Notes" }]);
-	expect(query("SELECT key, value FROM app_meta ORDER BY key")).toEqual(
+	expect(query("SELECT key, value FROM app_meta WHERE value = 'done' ORDER BY key")).toEqual(
 		[
 			"contacts_calendar_harvest_purge_v1",
 			"note_brews_seen_backfill_v1",
@@ -140,18 +140,24 @@ test("a file of an early release gets its new shape, keeps its rows and is mende
 	expect(again.store.searchContacts()).toHaveLength(1);
 });
 
-test("the search index of an older file is made anew, and finds words by their first letters", () => {
+test("the search index of an older file is made anew, and finds words as people type them", () => {
 	const file = temporaryStoreFile();
 	const { store, query } = openTestStore({ file });
-	store.saveNote("Title", "body");
-	query("DROP TABLE notes_fts");
-	query(
-		"CREATE VIRTUAL TABLE notes_fts USING fts5(title, content, enhanced_content, content='notes', content_rowid='id')",
-	);
+	store.saveNote("Отчёт", "body");
+	store.db?.exec(`
+		DROP TRIGGER notes_fts_update;
+		DROP TABLE notes_fts;
+		DROP VIEW notes_searched;
+		CREATE VIRTUAL TABLE notes_fts USING fts5(title, content, enhanced_content, content='notes', content_rowid='id');
+		CREATE TRIGGER notes_fts_update AFTER UPDATE ON notes BEGIN
+			INSERT INTO notes_fts (notes_fts, rowid, title) VALUES ('delete', old.id, old.title);
+			INSERT INTO notes_fts (rowid, title) VALUES (new.id, new.title);
+		END;
+	`);
 	query("INSERT OR REPLACE INTO app_meta VALUES ('notes_fts_rebuild_v1', 'done')");
 	store.db?.close();
 	const renewed = openTestStore({ file });
-	expect(renewed.store.searchNotes("b")).toHaveLength(1);
+	expect(renewed.store.searchNotes("отчет b")).toHaveLength(1);
 	renewed.store.updateNote(1, { content: "else" });
 	renewed.query("INSERT INTO notes_fts (notes_fts, rank) VALUES ('integrity-check', 1)");
 });

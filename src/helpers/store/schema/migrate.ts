@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { Database } from "better-sqlite3";
 import type { StoreLog } from "#helpers/store/storeContext.ts";
 import { attempt } from "#utils/lib/attempt.ts";
-import { createIndexes, createSearchIndex, createTables } from "./createSchema.ts";
+import { createIndexes, createSearchIndex, createTables, SEARCHED_NOTES } from "./createSchema.ts";
 import { seedFolders, seedVeskTasks } from "./seeds.ts";
 
 /** Runs a change of data on a file just once, ever; the marker is written in the same transaction. */
@@ -16,7 +16,7 @@ type Step = (db: Database, once: Once, log: StoreLog) => void;
 const steps: Record<string, Step> = {
 	tables: createTables,
 	indexes: createIndexes,
-	"search index without first letters": dropOlderSearchIndex,
+	"search index of an earlier release": dropOlderSearchIndex,
 	"search index": createSearchIndex,
 	"search index filled": fillSearchIndex,
 	folders: seedFolders,
@@ -54,6 +54,7 @@ const steps: Record<string, Step> = {
 		once("transcriptions_summarised_backfill_v1", () =>
 			db.exec("UPDATE transcriptions SET is_summarised = 1"),
 		),
+	"recordings that an earlier version has summarised since": markReadElsewhere,
 };
 
 /** Each step is one transaction, so a start that breaks off leaves whole steps behind, and the next one goes on. */
@@ -82,12 +83,38 @@ const SEARCH_INDEX_FILLED_MARKER = "notes_fts_rebuild_v1";
 
 /** The steps behind this one make it anew and fill it. */
 function dropOlderSearchIndex(db: Database): void {
-	const isOlder = db
-		.prepare("SELECT 1 FROM sqlite_master WHERE name = 'notes_fts' AND sql NOT LIKE '%prefix%'")
-		.get();
-	if (!isOlder) return;
-	db.exec("DROP TABLE notes_fts");
+	if (db.prepare("SELECT 1 FROM sqlite_master WHERE sql = 'CREATE VIEW ' || ?").get(SEARCHED_NOTES)) return;
+	db.exec(`
+		DROP TRIGGER IF EXISTS notes_fts_insert;
+		DROP TRIGGER IF EXISTS notes_fts_update;
+		DROP TRIGGER IF EXISTS notes_fts_delete;
+		DROP TABLE IF EXISTS notes_fts;
+		DROP VIEW IF EXISTS notes_searched;
+	`);
 	db.prepare("DELETE FROM app_meta WHERE key = ?").run(SEARCH_INDEX_FILLED_MARKER);
+}
+
+/** The last brew that has marked the recordings it read. Earlier versions know no such mark. */
+export const LAST_MARKING_BREW = "last_marking_brew";
+function markReadElsewhere(db: Database): void {
+	const find = db.prepare<[string], { value: string }>("SELECT value FROM app_meta WHERE key = ?");
+	const last = find.get(LAST_MARKING_BREW)?.value;
+	const newest = db.prepare<[], { id: number | null }>("SELECT max(id) AS id FROM note_brews").get()?.id ?? 0;
+	if (last !== undefined && newest <= Number(last)) return;
+	if (last !== undefined)
+		db.prepare(
+			`UPDATE transcriptions AS t SET is_summarised = 1
+			WHERE NOT is_summarised AND EXISTS (
+				SELECT 1 FROM note_brews b WHERE b.id > ? AND (
+					b.source_transcription_id = t.id
+					OR (b.source_transcription_id IS NULL AND b.note_id = t.note_id AND b.created_at >= datetime(t.timestamp))
+				)
+			)`,
+		).run(Number(last));
+	db.prepare("INSERT OR REPLACE INTO app_meta (key, value) VALUES (?, ?)").run(
+		LAST_MARKING_BREW,
+		String(newest),
+	);
 }
 
 /** Set by the first brew of a new file as well. */

@@ -3,8 +3,8 @@ import { keepOnScreen } from "#helpers/windows/keepOnScreen.ts";
 import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
 import { NOTICE_SIZE } from "#helpers/windows/windowConfig.ts";
 import type { HeldWindows, WindowsContext } from "#helpers/windows/windowsContext.ts";
-import type { ShellWindow } from "#types/shell.ts";
-import { getNotificationPosition, isSameRect, placeBelow } from "#utils/windows/placement.ts";
+import type { Rect, ShellWindow } from "#types/shell.ts";
+import { getNotificationPosition, isSameRect, overlap, placeBelow } from "#utils/windows/placement.ts";
 
 const READY_FALLBACK_MS = 3000;
 /** Pages answer up to 600 ms after the click. */
@@ -25,6 +25,8 @@ interface NoticeKind<C extends DataChannel> {
 	/** Shows the window; its page has its content now. */
 	appear(window: ShellWindow): void;
 	onFallback?(): void;
+	/** What it doesn't cover. */
+	findKeptFree?(): Rect[];
 }
 
 /**
@@ -90,6 +92,8 @@ export class NoticeWindow<C extends DataChannel> {
 			return other && other !== window && other.isVisible ? [other.bounds] : [];
 		});
 		const height = Math.min(Math.max(wantedHeight, bounds.height), MAX_HEIGHT);
+		const keptFree = this.kind.findKeptFree?.() ?? [];
+		others.push(...keptFree.filter((rect) => overlap(rect, { ...bounds, height })));
 		const place = placeBelow({ ...bounds, height }, others, -CARD_GAP_PX, shell.screen.primary().workArea);
 		if (!isSameRect(place, bounds)) window.setBounds(place);
 	}

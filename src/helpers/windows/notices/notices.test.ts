@@ -148,6 +148,17 @@ test.each([
 	expect(live()[0]?.bounds.height).toBe(height);
 });
 
+test("the recording notice leaves the tabs of a maximised note free", async () => {
+	const { manager } = opened;
+	await manager.createControlPanelWindow();
+	const panel = manager.controlPanelWindow as FakeWindow;
+	panel.show();
+	panel.setBounds({ x: 0, y: 30, width: 1440, height: 870 });
+	await manager.showRecordingNotice({});
+	manager.showRecordingNoticeWindow();
+	expect(manager.recordingNoticeWindow?.bounds.y).toBe(172);
+});
+
 test("a recording that stops while its notice is loading leaves no window", async () => {
 	const { manager, shell } = opened;
 	const finishLoads = shell.windows.holdLoads();

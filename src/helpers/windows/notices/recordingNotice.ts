@@ -4,6 +4,9 @@ import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { RecordingNoticeData } from "#types/notices.ts";
 import { NoticeWindow } from "./noticeWindow.ts";
 
+/** Of the control panel, down to the tabs of the open note. */
+const HEAD_HEIGHT = 150;
+
 export type RecordingNotice = ReturnType<typeof recordingNotice>;
 
 /** Reminds of a running recording until it is answered or the recording ends. */
@@ -24,6 +27,11 @@ export const recordingNotice = (ctx: WindowsContext, pages: Pages) => {
 		query: "recording-notice",
 		channel: "recording-notice-data",
 		appear: applyRecordingNoticeVisibility,
+		// It stays for long, and whoever is in a call writes along.
+		findKeptFree: () => {
+			const panel = manager.controlPanelWindow;
+			return panel?.isVisible && !panel.isMinimized ? [{ ...panel.bounds, height: HEAD_HEIGHT }] : [];
+		},
 	});
 
 	return {

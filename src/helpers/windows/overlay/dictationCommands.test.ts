@@ -25,13 +25,15 @@ test("the hotkey shows the overlay and toggles dictation", async () => {
 	expect(manager.isDictationActive()).toBe(false);
 });
 
-test("the window in front is looked for before the overlay hears of the press", () => {
+test("where the user is gets looked up before the overlay hears of the press that ends a dictation", () => {
 	const { manager } = opened;
-	const before: string[][] = [];
-	manager.pasteTarget = { press: () => void before.push(commands()) };
+	const before: number[] = [];
+	manager.pasteTarget = { press: () => void before.push(commands().length) };
 	manager.sendToggleDictation();
+	manager.sendToggleDictation();
+	manager.sendStartDictation();
 	manager.sendStopDictation();
-	expect(before).toEqual([[], ["toggle-dictation"]]);
+	expect(before).toEqual([1, 3]);
 });
 
 test("while a new hotkey is recorded, only a forced stop gets through", async () => {

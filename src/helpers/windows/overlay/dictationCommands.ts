@@ -38,7 +38,7 @@ export const dictationCommands = (
 
 		sendToggleDictation(): void {
 			if (refusal()) return;
-			manager.pasteTarget?.press();
+			if (isDictating) manager.pasteTarget?.press();
 			showDictationPanel();
 			sendEvent(manager.mainWindow?.page, "toggle-dictation");
 			if (!isOnCall()) setDictationActive(!isDictating);

@@ -1,5 +1,4 @@
 import type { Point, ShellScreen, ShellWindow } from "#types/shell.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { keepInside } from "#utils/windows/placement.ts";
 
@@ -13,7 +12,7 @@ export interface WindowOutcome {
 /** Moves a window after the pointer, from the press of the mouse button to its release. */
 export class DragManager {
 	private target: ShellWindow | null = null;
-	private timer: NodeJS.Timeout | undefined;
+	private drag: { follow(): void; timer: NodeJS.Timeout } | null = null;
 
 	constructor(
 		private readonly desktop: { readonly screen: ShellScreen },
@@ -25,26 +24,23 @@ export class DragManager {
 	}
 
 	isDragActive(): boolean {
-		return this.timer !== undefined;
+		return this.drag !== null;
 	}
 
-	async startWindowDrag(): Promise<WindowOutcome> {
+	/** On a busy computer the pointer is far from where it was pressed by the time that we hear of it. */
+	async startWindowDrag(pressed: Point): Promise<WindowOutcome> {
 		const { target } = this;
 		if (!target || target.isDestroyed) return { success: false, message: "Window not available" };
-		try {
-			const pointer = this.desktop.screen.cursor();
-			const grip = { x: pointer.x - target.bounds.x, y: pointer.y - target.bounds.y };
-			this.letGo();
-			this.timer = setInterval(() => this.follow(target, grip), MOVE_MS);
-			this.log.debug("🖱️ Window drag started", undefined, "window");
-			return { success: true };
-		} catch (error) {
-			this.log.error("Failed to start window drag:", error);
-			return { success: false, message: errorMessage(error) };
-		}
+		const grip = { x: pressed.x - target.bounds.x, y: pressed.y - target.bounds.y };
+		const follow = () => this.follow(target, grip);
+		this.letGo();
+		this.drag = { follow, timer: setInterval(follow, MOVE_MS) };
+		this.log.debug("🖱️ Window drag started", undefined, "window");
+		return { success: true };
 	}
 
 	async stopWindowDrag(): Promise<WindowOutcome> {
+		this.drag?.follow(); // a quick one is over before we have looked once
 		this.letGo();
 		this.log.debug("🖱️ Window drag stopped", undefined, "window");
 		return { success: true };
@@ -56,8 +52,8 @@ export class DragManager {
 	}
 
 	private letGo(): void {
-		clearInterval(this.timer);
-		this.timer = undefined;
+		clearInterval(this.drag?.timer);
+		this.drag = null;
 	}
 
 	private follow(window: ShellWindow, grip: Point): void {

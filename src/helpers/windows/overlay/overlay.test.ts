@@ -84,8 +84,10 @@ test("the page hears once that the pointer came onto the pill, and once that it 
 	vi.advanceTimersByTime(1000);
 	shell.screen.pointer = { x: x + 60, y: y + 60 };
 	vi.advanceTimersByTime(2000);
+	expect(overlay.isClickThrough).toBe(false); // whatever its page is busy with
 	shell.screen.pointer = { x: 0, y: 0 };
 	vi.advanceTimersByTime(1000);
+	expect(overlay.isClickThrough).toBe(true);
 	expect(overlay.page.sentOn("overlay-pointer")).toEqual([{ inside: true }, { inside: false }]);
 
 	shell.screen.pointer = { x: x + 60, y: y + 60 };
@@ -138,9 +140,9 @@ test.each([
 test("the overlay follows the pointer while it is dragged, and stays inside the work area", async () => {
 	const { manager, shell, overlay, clock } = await openOverlay({ displays: [display({ bar: 30 })] });
 	overlay.setBounds({ x: 500, y: 500 });
-	shell.screen.pointer = { x: 520, y: 530 };
-	expect(await manager.startWindowDrag()).toEqual({ success: true });
-	shell.screen.pointer = { x: 620, y: 430 };
+	shell.screen.pointer = { x: 620, y: 430 }; // the press was at 520, 530, before the window had grown
+	const pressed = { x: 10, y: 20, width: 1, height: 1, viewWidth: 134, viewHeight: 134 };
+	expect(await manager.startWindowDrag(pressed)).toEqual({ success: true });
 	vi.advanceTimersByTime(16);
 	expect(overlay.bounds).toMatchObject({ x: 600, y: 400 });
 	shell.screen.pointer = { x: 620, y: 5 };
@@ -149,10 +151,12 @@ test("the overlay follows the pointer while it is dragged, and stays inside the 
 
 	clock.now = 60_000;
 	expect(manager.isOverlayInteractionRecent()).toBe(true);
+	shell.screen.pointer = { x: 420, y: 430 };
 	await manager.stopWindowDrag();
+	expect(overlay.bounds).toMatchObject({ x: 400, y: 400 });
 	shell.screen.pointer = { x: 0, y: 0 };
 	vi.advanceTimersByTime(100);
-	expect(overlay.bounds).toMatchObject({ x: 600, y: 30 });
+	expect(overlay.bounds).toMatchObject({ x: 400, y: 400 });
 	clock.now += 1000;
 	expect(manager.isOverlayInteractionRecent()).toBe(false);
 });
@@ -163,7 +167,8 @@ test("without an overlay its operations say so or do nothing", async () => {
 	const refusal = { success: false, message: "Window not available" };
 	expect(manager.resizeMainWindowBounds(200, 200)).toEqual(refusal);
 	expect(manager.setMainWindowFocusable(true)).toEqual(refusal);
-	expect(await manager.startWindowDrag()).toEqual(refusal);
+	const pressed = { x: 1, y: 1, width: 1, height: 1, viewWidth: 144, viewHeight: 144 };
+	expect(await manager.startWindowDrag(pressed)).toEqual(refusal);
 	manager.showDictationPanel();
 	manager.sendToggleDictation();
 	expect(manager.isDictationPanelVisible()).toBe(false);

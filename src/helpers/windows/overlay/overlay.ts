@@ -50,6 +50,8 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 	let isHeldBack = false;
 	let lastInteractionAt = Number.NEGATIVE_INFINITY;
 	let hitReport: OverlayHitRect | null = null;
+	/** Its page needs the mouse wherever the pointer is: something is open, or being dragged. */
+	let needsMouse = false;
 
 	const pointerWatch = new PointerWatch(
 		() => shell.screen.cursor(),
@@ -57,7 +59,10 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 			const window = manager.mainWindow;
 			return window?.isVisible ? hitRectOnScreen(window.bounds, hitReport, anchor) : null;
 		},
-		(inside) => sendEvent(manager.mainWindow?.page, "overlay-pointer", { inside }),
+		(inside) => {
+			takeMouse();
+			sendEvent(manager.mainWindow?.page, "overlay-pointer", { inside });
+		},
 		ctx.isWayland,
 	);
 
@@ -113,10 +118,16 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		return wasHidden;
 	};
 
-	const setMainWindowInteractivity = (shouldCapture: boolean) => {
+	/** What looks as if it could be pressed can be: the pill has the mouse before its page hears of the pointer. */
+	const takeMouse = () => {
+		const isTaken = needsMouse || pointerWatch.isInside;
 		// macOS takes the click on the overlay for an activation of the application.
-		if (shouldCapture) markOverlayInteraction();
-		manager.mainWindow?.setClickThrough(!shouldCapture && platform !== "win32");
+		if (isTaken) markOverlayInteraction();
+		manager.mainWindow?.setClickThrough(!isTaken && platform !== "win32");
+	};
+	const setMainWindowInteractivity = (isNeeded: boolean) => {
+		needsMouse = isNeeded;
+		takeMouse();
 	};
 
 	const resizeTo = (wanted: Size): Resized => {
@@ -243,9 +254,12 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		markOverlayInteraction,
 		isOverlayInteractionRecent: (withinMs = OVERLAY_ACTIVATION_GRACE_MS): boolean =>
 			drag.isDragActive() || needs.now() - lastInteractionAt < withinMs,
-		startWindowDrag(): Promise<WindowOutcome> {
+		/** Where its page was pressed. */
+		startWindowDrag(pressed: OverlayHitRect): Promise<WindowOutcome> {
 			markOverlayInteraction();
-			return drag.startWindowDrag();
+			const { mainWindow } = manager;
+			const place = mainWindow && hitRectOnScreen(mainWindow.bounds, pressed, anchor);
+			return drag.startWindowDrag(place ?? shell.screen.cursor());
 		},
 		stopWindowDrag(): Promise<WindowOutcome> {
 			markOverlayInteraction();

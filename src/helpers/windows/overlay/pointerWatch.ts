@@ -12,7 +12,7 @@ const LOST_MS = 3000;
  */
 export class PointerWatch {
 	private timer: NodeJS.Timeout | undefined;
-	private isInside = false;
+	isInside = false;
 	private last: Point | null = null;
 	private stillMs = 0;
 

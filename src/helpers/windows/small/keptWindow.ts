@@ -1,8 +1,17 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
-import { whenListening } from "#helpers/windows/whenListening.ts";
 import type { HeldWindows, WindowsContext } from "#helpers/windows/windowsContext.ts";
-import type { ShellWindow, Size } from "#types/shell.ts";
+import type { ShellPage, ShellWindow, Size } from "#types/shell.ts";
 import { placeAbove } from "#utils/windows/placement.ts";
+
+/** A screen that fails never says that it stands. */
+const DRAW_LIMIT_MS = 10_000;
+
+/** A page that has loaded still has to draw its screen. */
+const whenDrawn = (page: ShellPage) =>
+	new Promise<void>((resolve) => {
+		for (const event of ["listening", "destroyed"] as const) page.once(event, resolve);
+	});
 
 /** A window that is made on first use, hidden between uses, and made anew after it was closed. */
 export class KeptWindow {
@@ -37,7 +46,10 @@ export class KeptWindow {
 		const wanted = new URLSearchParams(query).toString();
 		if (!isOpen || wanted !== this.loadedQuery) {
 			this.loadedQuery = wanted;
-			this.loading = loadOrClose(this.pages, window, query).then(() => whenListening(window.page));
+			const drawn = whenDrawn(window.page);
+			this.loading = loadOrClose(this.pages, window, query).then(() =>
+				Promise.race([drawn, pause(DRAW_LIMIT_MS, undefined, { ref: false })]),
+			);
 		}
 		await this.loading;
 		return this.isWanted && this.live === window ? window : null;

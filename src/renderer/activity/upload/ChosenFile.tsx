@@ -3,7 +3,7 @@ import { CircleAlert, FileHeadphone, Info, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import { beginWithSignIn } from "#renderer/account/cloudMigration.ts";
-import { assignCloudSpeech } from "#renderer/catalogue/assignSpeech.ts";
+import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -11,6 +11,7 @@ import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
 import { fitUpload, formatUploadSize } from "#utils/activity/uploadRules.ts";
 import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
+import { BY_ACCOUNT } from "#utils/speech/whoHears.ts";
 import { type UploadFile, upload } from "./uploadStore.ts";
 import type { UploadEngine } from "./useUploadEngine.ts";
 
@@ -77,7 +78,7 @@ function WayToTheCloud() {
 	const isSignedIn = useIsSignedIn();
 	if (!hasCloud || (!isSignedIn && !isHostedAuthConfigured)) return null;
 	return isSignedIn ? (
-		<Button look="primary" onClick={assignCloudSpeech}>
+		<Button look="primary" onClick={() => assignSpeech(BY_ACCOUNT)}>
 			{t("notes.upload.switchToCloud")}
 		</Button>
 	) : (

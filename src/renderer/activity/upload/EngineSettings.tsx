@@ -8,8 +8,7 @@ import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.
 import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import type { LocalTranscriptionProvider } from "#types/inference.ts";
-import { whoHears } from "#utils/speech/whoHears.ts";
+import { byService, engineOf, whoHears, whoHearsElsewhere, whoHearsHere } from "#utils/speech/whoHears.ts";
 
 /** The same choice as in the settings, at hand. The account's cloud has nothing to choose. */
 export function EngineSettings() {
@@ -35,48 +34,31 @@ export function EngineSettings() {
 }
 
 function EnginePicker() {
-	const settings = useSettingsStore(
-		useShallow((now) => ({
-			isLocal: whoHears(now).provider === "local",
-			provider: now.cloudTranscriptionProvider,
-			model: now.cloudTranscriptionModel,
-			address: now.cloudTranscriptionBaseUrl,
-			engine: now.localTranscriptionProvider,
-			localModel: now.localTranscriptionProvider === "nvidia" ? now.parakeetModel : now.whisperModel,
-		})),
-	);
+	const isLocal = useSettingsStore((now) => whoHears(now).provider === "local");
+	const here = useSettingsStore(useShallow(whoHearsHere));
+	const service = useSettingsStore(useShallow(whoHearsElsewhere));
 	// The picker tells of one thing after the other, and each choice names them all.
-	const chooseOwn = (change: { cloudProvider?: string; cloudModel?: string; cloudBaseUrl?: string }) => {
-		const now = getSettings();
-		assignSpeech({
-			route: "ownProvider",
-			cloudProvider: now.cloudTranscriptionProvider,
-			cloudModel: now.cloudTranscriptionModel,
-			cloudBaseUrl: now.cloudTranscriptionBaseUrl,
-			...change,
-		});
-	};
-	const chooseLocal = (change: { localProvider?: LocalTranscriptionProvider; localModel?: string }) => {
-		const { localTranscriptionProvider, whisperModel, parakeetModel } = getSettings();
-		const { localProvider = localTranscriptionProvider } = change;
-		const localModel = localProvider === "nvidia" ? parakeetModel : whisperModel;
-		assignSpeech({ route: "onDevice", localModel, ...change, localProvider });
+	const chooseService = (change: { provider?: string; model?: string; address?: string }) => {
+		const { provider, model, address } = { ...whoHearsElsewhere(getSettings()), ...change };
+		assignSpeech(byService(provider, model, address));
 	};
 	return (
 		<TranscriptionModelPicker
 			className="mt-2"
 			modelsOnly
-			useLocalWhisper={settings.isLocal}
-			selectedCloudProvider={settings.provider}
-			onCloudProviderSelect={(cloudProvider) => chooseOwn({ cloudProvider })}
-			selectedCloudModel={settings.model}
-			onCloudModelSelect={(cloudModel) => chooseOwn({ cloudModel })}
-			cloudTranscriptionBaseUrl={settings.address}
-			setCloudTranscriptionBaseUrl={(cloudBaseUrl) => chooseOwn({ cloudBaseUrl })}
-			selectedLocalProvider={settings.engine}
-			onLocalProviderSelect={(localProvider) => chooseLocal({ localProvider })}
-			selectedLocalModel={settings.localModel}
-			onLocalModelSelect={(localModel) => chooseLocal({ localModel })}
+			useLocalWhisper={isLocal}
+			selectedCloudProvider={service.provider}
+			onCloudProviderSelect={(provider) => chooseService({ provider })}
+			selectedCloudModel={service.model}
+			onCloudModelSelect={(model) => chooseService({ model })}
+			cloudTranscriptionBaseUrl={service.address}
+			setCloudTranscriptionBaseUrl={(address) => chooseService({ address })}
+			selectedLocalProvider={engineOf(here)}
+			onLocalProviderSelect={(localTranscriptionProvider) =>
+				assignSpeech(whoHearsHere({ ...getSettings(), localTranscriptionProvider }))
+			}
+			selectedLocalModel={here.model}
+			onLocalModelSelect={(model) => assignSpeech({ ...whoHearsHere(getSettings()), model })}
 		/>
 	);
 }

@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { withSessionRefresh } from "#renderer/account/withSessionRefresh.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
@@ -12,7 +13,6 @@ import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { NoteItem } from "#types/store.ts";
 import { firstWords, fitUpload, titleOfFile } from "#utils/activity/uploadRules.ts";
-import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
@@ -21,7 +21,7 @@ import {
 	normalizeProviderSttResult,
 	type SttNormalizedResult,
 } from "#utils/speech/normalizeSttResult.ts";
-import { speechChoice } from "#utils/speech/speechChoice.ts";
+import { engineOf, whoHears } from "#utils/speech/whoHears.ts";
 
 export interface UploadFile {
 	name: string;
@@ -91,7 +91,7 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 			const saved = await main.saveNote(titleOfFile(file.name), "", "upload", file.name);
 			if (saved.success) noteId = saved.note.id;
 			if (dataRetentionEnabled) rowId = (await main.createPendingTranscription({ noteId })).id;
-			if (rowId) await main.saveTranscriptionAudioFromPath(rowId, file.path, engineOf(settings()));
+			if (rowId) await main.saveTranscriptionAudioFromPath(rowId, file.path, rowEngineOf(settings()));
 		} catch (error) {
 			logger.warn("An upload has no record yet", { error: errorMessage(error) }, "transcription");
 		}
@@ -135,7 +135,7 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 	): Promise<void> {
 		if (!settings().dataRetentionEnabled) return;
 		try {
-			const engine = engineOf(settings());
+			const engine = rowEngineOf(settings());
 			const { id } = await main.saveTranscription(text, rawText, { noteId, ...engine });
 			await main.saveTranscriptionAudioFromPath(id, path, engine);
 		} catch (error) {
@@ -193,7 +193,7 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 			const state = store.getState();
 			if (state.stage === "transcribing") show({ ...state, ...next(state.percent) });
 		};
-		if (fitUpload(sizeBytes, chooseRoute(settings()) === "account" ? "account" : "local") === "parts") {
+		if (fitUpload(sizeBytes, whoHears(settings()).route === "account" ? "account" : "local") === "parts") {
 			return main.onUploadTranscriptionProgress(({ chunksCompleted: completed, chunksTotal: total }) => {
 				if (total > 0)
 					move(() => ({ percent: (completed / total) * ALMOST_DONE, parts: { completed, total } }));
@@ -215,30 +215,25 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 }
 
 /** For the recording's row. */
-function engineOf(settings: SettingsValues): { provider: string; model: string } {
-	const { whisperModel, parakeetModel, cloudTranscriptionProvider, cloudTranscriptionModel } = settings;
-	return {
-		whisper: { provider: "whisper", model: whisperModel },
-		parakeet: { provider: "nvidia", model: parakeetModel },
-		account: { provider: "orvasi", model: "cloud" },
-		ownKey: { provider: cloudTranscriptionProvider, model: cloudTranscriptionModel },
-	}[chooseRoute(settings)];
+function rowEngineOf(settings: SettingsValues): { provider: string; model: string } {
+	const hearer = whoHears(settings);
+	const provider = hearer.provider === "local" ? engineOf(hearer) : hearer.provider;
+	return { provider, model: hearer.route === "account" ? "cloud" : hearer.model };
 }
 
 function recognise(path: string, main: UploadBridge, settings: SettingsValues) {
 	const snapshot = getCurrentTranscriptionSettings();
-	const route = chooseRoute(settings);
-	if (route === "ownKey") return main.transcribeAudioFileByok(path, snapshot);
-	if (route === "account") {
+	const hearer = whoHears(settings);
+	if (hearer.route === "ownKey") return main.transcribeAudioFileByok(path, snapshot);
+	if (hearer.route === "account") {
 		return withSessionRefresh(async () => {
 			const answer = await main.transcribeAudioFileCloud(path);
 			if (answer.success || !answer.code) return answer;
 			throw Object.assign(new Error(answer.error || "Cloud transcription failed"), { code: answer.code });
 		});
 	}
-	const { model, language } = speechChoice(snapshot);
-	const provider = route === "parakeet" ? "nvidia" : "whisper";
-	return main.transcribeAudioFile(path, { provider, model, language });
+	const language = getBaseLanguageCode(settings.preferredLanguage);
+	return main.transcribeAudioFile(path, { provider: engineOf(hearer), model: hearer.model, language });
 }
 
 function describe(error: unknown): string {

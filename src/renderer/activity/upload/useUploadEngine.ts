@@ -6,10 +6,8 @@ import { readModels } from "#renderer/catalogue/useInstalledModels.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { UploadRoute } from "#utils/activity/uploadRules.ts";
-import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
-import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { providerKeySetting } from "#utils/onboarding/engineForm.ts";
-import { speechProvider } from "#utils/speech/speechTarget.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 
 export interface UploadEngine {
 	route: UploadRoute;
@@ -35,7 +33,7 @@ export function useUploadEngine(): UploadEngine {
 		ownKey: provider === "custom" ? t("notes.upload.custom") : capitalize(provider),
 	};
 	return {
-		route: isLocal ? "local" : engine === "account" ? engine : choice.isOwnServer ? "ownServer" : "ownKey",
+		route: isLocal ? "local" : engine === "account" ? engine : choice.isServer ? "ownServer" : "ownKey",
 		provider,
 		label: [names[engine], model].filter(Boolean).join(" · "),
 		isReady: isLocal ? hasModel : hasAccess,
@@ -45,23 +43,16 @@ export function useUploadEngine(): UploadEngine {
 const capitalize = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1);
 
 function describeChoice(settings: SettingsValues) {
-	const engine = chooseRoute(settings);
-	const provider = speechProvider(settings);
-	const isOwnServer = provider === "custom" || provider === "lan";
+	const { route: engine, provider, model, address } = whoHears(settings);
 	const key = providerKeySetting(provider);
-	const models = {
-		whisper: settings.whisperModel || "base",
-		parakeet: settings.parakeetModel || "default",
-		account: "",
-		ownKey: settings.cloudTranscriptionModel,
-	};
-	const hasAddress = provider === "lan" || hasOwnAddress(settings.cloudTranscriptionBaseUrl);
+	const isServer = provider === "custom";
+	const usual = { whisper: "base", parakeet: "default", account: "", ownKey: "" };
 	return {
 		engine,
 		provider,
-		isOwnServer,
-		model: models[engine],
-		hasAccess: engine === "account" || (isOwnServer ? hasAddress : key !== null && settings[key] !== ""),
+		isServer,
+		model: model || usual[engine],
+		hasAccess: engine === "account" || (isServer ? address !== "" : key !== null && settings[key] !== ""),
 	};
 }
 

@@ -32,7 +32,19 @@ export function VeskTaskPicker({ note }: { note: NoteItem }) {
 	const attachedId = note.attached_action_id;
 	const action = resolveAttachedAction(actions, attachedId);
 	const usual = resolveAttachedAction(actions);
-	if (!action || !usual) return null;
+	const brewNow = t("notes.veskTasks.brewNow");
+	const choose = t("notes.veskTasks.selectAction");
+	if (!action || !usual) {
+		return (
+			// Until they are read: what stands beside it doesn't move then
+			<SplitButton>
+				<Button look="quiet" icon={getVeskTaskIcon(null)} disabled>
+					{brewNow}
+				</Button>
+				<BareIconButton size="md" icon={ChevronDown} label={choose} disabled />
+			</SplitButton>
+		);
+	}
 	const isPinned = action.id === attachedId;
 	const name = getActionDisplayName(action);
 	const label = t(isPinned ? "notes.veskTasks.runPinned" : "notes.veskTasks.runInherited", { name });
@@ -51,21 +63,14 @@ export function VeskTaskPicker({ note }: { note: NoteItem }) {
 					disabled={isDisabled}
 					onClick={() => inBackground(logger, "A summary", summarizeNote(note, action))}
 				>
-					{t("notes.veskTasks.brewNow")}
+					{brewNow}
 				</Button>
 				<Menu
-					label={t("notes.veskTasks.selectAction")}
+					label={choose}
 					side="top"
 					align="end"
 					className="max-w-96"
-					trigger={
-						<BareIconButton
-							size="md"
-							icon={ChevronDown}
-							label={t("notes.veskTasks.selectAction")}
-							disabled={isDisabled}
-						/>
-					}
+					trigger={<BareIconButton size="md" icon={ChevronDown} label={choose} disabled={isDisabled} />}
 				>
 					<MenuItem isChecked={!isPinned} onSelect={() => attach(null)}>
 						{t("notes.veskTasks.useDefault", { name: getActionDisplayName(usual) })}

@@ -10,6 +10,7 @@ import { type InstalledModel, useInstalledModels } from "#renderer/catalogue/use
 import { useModelDownload } from "#renderer/catalogue/useModelDownload.ts";
 import { compareByFit, fitModel } from "#utils/catalogue/grading/modelFit.ts";
 import { fitWarning, formatTokens } from "#utils/catalogue/modelFacts.ts";
+import { onThisComputer } from "#utils/speech/whoHears.ts";
 import { DownloadProgressBanner } from "./DownloadProgressBanner.tsx";
 import { ModelCardList } from "./ModelCardList.tsx";
 import type { ColorScheme } from "./modelCard.ts";
@@ -107,8 +108,8 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 			const choose = (model: string) => assignTextAgent({ route: "onDevice", provider: "local", model });
 			return goOnWithAnother("text", deleted, installed.models, choose);
 		}
-		const localProvider = modelType === "parakeet" ? "nvidia" : "whisper";
-		const choose = (localModel: string) => assignSpeech({ route: "onDevice", localProvider, localModel });
+		const engine = modelType === "parakeet" ? "nvidia" : "whisper";
+		const choose = (model: string) => assignSpeech(onThisComputer(engine, model));
 		goOnWithAnother("speech", deleted, installed.models, choose);
 	};
 	const running = download.downloadingModel;

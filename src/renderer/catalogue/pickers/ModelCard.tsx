@@ -35,9 +35,17 @@ interface ModelCardProps extends ModelActions {
 	model: ModelCardOption;
 	role: ModelRole;
 	isSelected: boolean;
+	isInForce?: boolean;
 	onSelect: (modelId: string) => void;
 }
-export function ModelCard({ model, role, isSelected, onSelect, ...actions }: ModelCardProps) {
+export function ModelCard({
+	model,
+	role,
+	isSelected,
+	isInForce = true,
+	onSelect,
+	...actions
+}: ModelCardProps) {
 	const { t } = useTranslation();
 	const {
 		value,
@@ -81,7 +89,7 @@ export function ModelCard({ model, role, isSelected, onSelect, ...actions }: Mod
 			}
 			footer={
 				<>
-					{isSelected && isHere && <Badge tone="success">{t("common.active")}</Badge>}
+					{isSelected && isHere && isInForce && <Badge tone="success">{t("common.active")}</Badge>}
 					{model.recommended && !isSelected && !isTooLarge && (
 						<Badge tone="primary">{t("common.recommended")}</Badge>
 					)}

@@ -13,6 +13,8 @@ import type { ColorScheme, ModelCardOption } from "./modelCard.ts";
 export interface ModelCardListProps extends ModelActions {
 	models: readonly ModelCardOption[];
 	selectedModel: string;
+	/** The selected one works already. */
+	isInForce?: boolean;
 	onModelSelect: (modelId: string) => void;
 	colorScheme?: ColorScheme;
 	className?: string;
@@ -65,6 +67,7 @@ export function ModelCardList(props: ModelCardListProps) {
 						model={model}
 						role={role}
 						isSelected={model.value === selectedModel}
+						isInForce={props.isInForce}
 						onSelect={onModelSelect}
 						onDownload={actions.onDownload}
 						onCancelDownload={actions.onCancelDownload}

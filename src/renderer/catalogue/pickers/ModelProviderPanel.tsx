@@ -34,8 +34,9 @@ export interface PanelModelOption {
 }
 export interface ModelProviderPanelProps {
 	role?: ModelRole;
-	/** False hides all but the switch. */
+	/** False hides all but the switch, unless `isOpen` says that something is still to be done there. */
 	enabled?: boolean;
+	isOpen?: boolean;
 	onEnabledChange?: (isEnabled: boolean) => void;
 	enableLabel?: string;
 	enableDescription?: string;
@@ -52,6 +53,8 @@ export interface ModelProviderPanelProps {
 	onFetchCustomModels?: () => void;
 	isFetchingCustomModels?: boolean;
 	modelId: string;
+	/** False while that model still lacks its key. */
+	isInForce?: boolean;
 	modelOptions: readonly PanelModelOption[];
 	onModelSelect: (modelId: string) => void;
 	showCustomModelAlias: boolean;
@@ -74,7 +77,14 @@ const nothingYet: DownloadProgress = { percentage: 0, downloadedBytes: 0, totalB
 
 /** The choice of a provider with what it needs, and of one of its models. */
 export function ModelProviderPanel(props: ModelProviderPanelProps) {
-	const { enabled = true, onEnabledChange, enableLabel, enableDescription, advancedContent } = props;
+	const {
+		enabled = true,
+		isOpen = enabled,
+		onEnabledChange,
+		enableLabel,
+		enableDescription,
+		advancedContent,
+	} = props;
 	const { t } = useTranslation();
 	const isCustom = props.providerOptions.some(({ id, isCustom: own }) => id === props.providerId && own);
 	return (
@@ -89,7 +99,7 @@ export function ModelProviderPanel(props: ModelProviderPanelProps) {
 					/>
 				</div>
 			)}
-			{enabled && (
+			{isOpen && (
 				<>
 					<ProviderPart {...props} isCustom={isCustom} />
 					<ModelPart {...props} isCustom={isCustom} />
@@ -240,6 +250,7 @@ function ModelPart(props: PartProps) {
 				<ModelCardList
 					key={props.providerId}
 					role={props.role}
+					isInForce={props.isInForce}
 					models={modelOptions.map(({ id, name, size, ...model }) => ({
 						...model,
 						value: id,

@@ -45,6 +45,7 @@ export function ProviderTabs({ providers, selectedId, onSelect, renderIcon, scro
 			<Segmented
 				label={t("settingsPage.modelSelection.provider")}
 				size="md"
+				isChosenByPress // whoever chooses this computer has left their service
 				value={selectedId}
 				onChange={onSelect}
 				segments={providers.map(({ id, name, recommended, disabled, disabledLabel }) => ({

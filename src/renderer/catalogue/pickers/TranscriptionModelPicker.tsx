@@ -38,7 +38,7 @@ export interface TranscriptionModelPickerProps {
 	mode?: string;
 	streamingOnly?: boolean;
 	allowedProviders?: readonly string[];
-	/** Only the lists of models. */
+	/** Only the lists of models: whoever opens them chooses nothing by that. */
 	modelsOnly?: boolean;
 }
 
@@ -110,7 +110,8 @@ function LocalSpeech(props: TranscriptionModelPickerProps & { colorScheme: Color
 				}}
 				onMissing={(installed) => {
 					// One that isn't listed belongs to the other engine.
-					if (!isWhisper || !installed.some((model) => model.id === props.selectedLocalModel)) return;
+					if (modelsOnly || !isWhisper || !installed.some((model) => model.id === props.selectedLocalModel))
+						return;
 					onLocalModelSelect(installed.find(({ isDownloaded }) => isDownloaded)?.id ?? "");
 				}}
 				colorScheme={props.colorScheme}
@@ -132,9 +133,9 @@ function CloudSpeech(props: TranscriptionModelPickerProps) {
 		if (next.model) props.onCloudModelSelect(next.model);
 	};
 
-	const repair = useEffectEvent(() =>
-		choose(repairSpeechChoice({ provider, model, address }, providers, allowedProviders)),
-	);
+	const repair = useEffectEvent(() => {
+		if (!modelsOnly) choose(repairSpeechChoice({ provider, model, address }, providers, allowedProviders));
+	});
 	const admitted = allowedProviders?.join();
 	// biome-ignore lint/correctness/useExhaustiveDependencies: a choice may become impossible with each of them
 	useEffect(() => repair(), [provider, admitted, revision]);

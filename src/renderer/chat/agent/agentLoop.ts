@@ -75,7 +75,7 @@ export interface AgentLoopResult {
 	seenNoteIds: number[];
 	stopReason: "done" | "cancelled" | "context_exhausted" | "error";
 	error?: ModelErrorInput;
-	/** The model had more to say than it may at once. */
-	isCut?: boolean;
+	/** Why the model has stopped, as its service says: "length" where it had more to say than it may at once. */
+	ending?: string;
 	steps: number;
 }

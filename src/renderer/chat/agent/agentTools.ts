@@ -5,6 +5,8 @@ import type { NoteSource, NotesAgentScope, NotesAgentToolSchema } from "#types/c
 import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
 import { isRowId, oneLine, recordOf, textOf } from "#utils/chat/loose.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
+import { mendModelMarks } from "#utils/reasoning/modelMarks.ts";
+import { withoutFence } from "#utils/reasoning/withoutFence.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import type { AgentToolOutcome, AgentToolSpec } from "./agentLoop.ts";
 import { type BodiesRead, keepBrewChips } from "./bodiesRead.ts";
@@ -101,10 +103,25 @@ async function isNoteInChatScope(id: unknown, scope: NotesAgentScope): Promise<b
 /** A forged chip would become a link to whatever summary has its number, and marks of sources mean nothing outside the chat. */
 const withoutMarks = (text: unknown) =>
 	linkSources({ content: stripForgedBrewChips(textOf(text)).text, citations: [], callSources: [] });
-const sanitizeAgentToolArgs = ({ title, content, text, folder, ...args }: ToolArgs): ToolArgs => ({
+/** What looks like a mark and stood in the note before is its user's: other programs link notes so. */
+function withoutNewMarks(text: string, stored: string): string {
+	let [done, next] = ["", ""];
+	for (const piece of mendModelMarks(text, stored).split(/(\[\[[^[\]]*\]\])/)) {
+		if (!piece.startsWith("[[") || !stored.includes(piece)) next += piece;
+		else [done, next] = [done + withoutMarks(next) + piece, ""];
+	}
+	return done + withoutMarks(next);
+}
+/** Models wrap whole notes up as a block of Markdown. One that has begun with such a block keeps it. */
+const unwrap = (text: string, stored: string): string =>
+	/^\s*[`~]{3}/.test(text) && !/^[`~]{3}/.test(stored) ? withoutFence(text, () => false) : text;
+const sanitizeAgentToolArgs = (
+	{ title, content, text, folder, ...args }: ToolArgs,
+	stored: string,
+): ToolArgs => ({
 	...args,
 	...(title !== undefined && { title: oneLine(withoutMarks(title), MAX_NAME_CHARS) }),
-	...(content !== undefined && { content: withoutMarks(content) }),
+	...(content !== undefined && { content: withoutNewMarks(unwrap(textOf(content), stored), stored) }),
 	...(text !== undefined && { text: withoutMarks(text) }),
 	...(folder !== undefined && { folder: oneLine(textOf(folder), MAX_NAME_CHARS) }),
 });
@@ -177,7 +194,7 @@ function wrapWindowAgentTool(tool: WindowTool, turn: ToolsOfTurn): AgentToolSpec
 		parameters,
 		readOnly,
 		asksFirst: name === "web_search" && turn.isOnDevice,
-		clean: sanitizeAgentToolArgs,
+		clean: (args: ToolArgs) => sanitizeAgentToolArgs(args, turn.bodiesRead.textOf(Number(args.id))),
 	};
 	if (name !== "create_note" && name !== "update_note") {
 		return { ...about, execute: async (args) => outcomeOf(await tool.execute(args)) };

@@ -12,7 +12,8 @@ type StepEnd = Pick<MessageToolCall, "result" | "metadata"> & { ok: boolean };
 export class AnswerOnScreen {
 	private message: Message = { id: crypto.randomUUID(), role: "assistant", content: "", isStreaming: true };
 	private pause: ReturnType<typeof setTimeout> | undefined;
-	private isBehind = false;
+	/** What is there to read by now, and not on the screen yet. */
+	private words: (() => string) | null = null;
 
 	constructor(private readonly setMessages: Dispatch<SetStateAction<Message[]>>) {
 		setMessages((messages) => [...messages, this.message]);
@@ -26,29 +27,26 @@ export class AnswerOnScreen {
 
 	update(change: Partial<Message>): void {
 		if (!this.message.isStreaming) return; // what a stop has left behind still reports
-		this.message = { ...this.message, ...change };
-		this.draw();
-	}
-	/** The first word is drawn at once; of those that follow, many may come between two pictures. */
-	write(content: string): void {
-		if (!this.message.isStreaming) return;
-		this.message = { ...this.message, content };
-		this.isBehind = true;
-		if (this.pause === undefined) this.drawWords();
-	}
-	private drawWords(): void {
-		this.pause = undefined;
-		if (!this.isBehind) return;
-		this.draw();
-		this.pause = setTimeout(() => this.drawWords(), FRAME_MS);
-	}
-	private draw(): void {
-		this.isBehind = false;
+		const content = this.words?.() ?? this.message.content;
+		this.words = null;
+		this.message = { ...this.message, content, ...change };
 		const { message } = this;
 		this.setMessages((messages) => {
 			const index = messages.findIndex(({ id }) => id === message.id);
 			return index < 0 ? messages : messages.with(index, message);
 		});
+	}
+	/** The first word is drawn at once; of those that follow, many may come between two pictures, and only the last is read. */
+	write(words: () => string): void {
+		if (!this.message.isStreaming) return;
+		this.words = words;
+		if (this.pause === undefined) this.drawWords();
+	}
+	private drawWords(): void {
+		this.pause = undefined;
+		if (!this.words) return;
+		this.update({});
+		this.pause = setTimeout(() => this.drawWords(), FRAME_MS);
 	}
 	startStep({ id, name, args }: ToolCall): void {
 		const step: MessageToolCall = { id, name, arguments: JSON.stringify(args), status: "executing" };
@@ -59,7 +57,7 @@ export class AnswerOnScreen {
 		const endOne = (step: MessageToolCall) => (step.id === id ? { ...step, ...end, status } : step);
 		this.update({ toolCalls: this.toolCalls.map(endOne) });
 	}
-	dropSteps(calls: readonly ToolCall[]): void {
+	dropSteps(calls: readonly Pick<ToolCall, "id">[]): void {
 		this.update({ toolCalls: this.toolCalls.filter(({ id }) => !calls.some((call) => call.id === id)) });
 	}
 	/** `stopped` is said of steps that are still running. */

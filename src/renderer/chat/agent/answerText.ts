@@ -19,9 +19,10 @@ export function errorAnswer(error: ModelErrorInput): string {
  * What the user reads in the end: what the model has said, and why there is no more. Many say nothing once they have saved
  * a note; whoever was told to ask again would get a second one.
  */
-export function answerOf({ text, stopReason, error, isCut }: AgentLoopResult, hasActed: boolean): string {
+export function answerOf({ text, stopReason, error, ending }: AgentLoopResult, hasActed: boolean): string {
 	const parts = [text];
-	if (isCut && text) parts.push(i18n.t("chat.harness.cut"));
+	if (ending === "length" && text) parts.push(i18n.t("chat.harness.cut"));
+	if (ending === "content-filter") parts.push(i18n.t("chat.harness.filtered"));
 	if (stopReason === "context_exhausted") parts.push(i18n.t("chat.harness.contextExhausted"));
 	if (stopReason === "error") parts.push(errorAnswer(error ?? {}));
 	const answer = parts.filter((part) => part.trim()).join("\n\n");

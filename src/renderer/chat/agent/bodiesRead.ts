@@ -1,11 +1,7 @@
-import {
-	appendBrewChipMarkdown,
-	findBrewChipsInContent,
-	stripBrewChipsFromContent,
-} from "#utils/brews/brewChipMarkdown.ts";
+import { BREW_CHIP_RE, stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
-import { breakModelMarks } from "#utils/reasoning/modelMarks.ts";
+import { findDifferences } from "#utils/lib/findDifferences.ts";
 
 /** The notes whose whole text the model has seen: only that may be replaced, and only while it is still the same. */
 export class BodiesRead {
@@ -17,9 +13,7 @@ export class BodiesRead {
 	add(data: unknown, { include }: ToolArgs = {}): void {
 		const { id, body, body_truncated: isCut } = recordOf(data);
 		const isWanted = !Array.isArray(include) || include.length === 0 || include.includes("body");
-		const text = textOf(body);
-		const isWhole = !isCut && breakModelMarks(text) === text; // some models see it changed
-		if (isWanted && isWhole) this.arriving.set(Number(id), stripBrewChipsFromContent(text));
+		if (isWanted && !isCut) this.arriving.set(Number(id), stripBrewChipsFromContent(textOf(body)));
 	}
 	/** The model has written it itself. Another text of the same step was written without it, and would take it away. */
 	addOwn(id: number, content: string): void {
@@ -33,6 +27,10 @@ export class BodiesRead {
 	}
 	forget(id: number): void {
 		this.seen.delete(id);
+	}
+	/** Empty for a note that hasn't been read. */
+	textOf(id: number): string {
+		return this.seen.get(id) ?? "";
 	}
 
 	/** Why a note's text can't be replaced, for the model; null when nothing speaks against it. */
@@ -48,6 +46,29 @@ export class BodiesRead {
 	}
 }
 
-/** New text for a note, with the links to its summaries, which models never see. */
-export const keepBrewChips = (stored: string, content: string): string =>
-	findBrewChipsInContent(stored).reduce((text, chip) => appendBrewChipMarkdown(text, chip), content);
+const LINES = /^.*\S.*$/gm;
+/**
+ * New text for a note, with the links to its summaries, which models never see: each stays above the line that it stood
+ * above.
+ */
+export function keepBrewChips(stored: string, content: string): string {
+	const linesOf = (text: string) => stripBrewChipsFromContent(text).match(LINES) ?? [];
+	const olds = linesOf(stored);
+	const nows = [...content.matchAll(LINES)];
+	const changes = findDifferences(
+		olds,
+		nows.map(([line]) => line),
+		(old, now) => old === now,
+	);
+	let [text, done] = ["", 0];
+	for (const { 0: chip, index } of stored.matchAll(BREW_CHIP_RE)) {
+		const line = olds.length - linesOf(stored.slice(index + chip.length)).length;
+		const change = changes.findLast(({ from, to }) => from < line || to === line);
+		const now = change ? change.newTo + Math.max(0, line - change.to) : line;
+		const place = nows[now]?.index ?? content.length;
+		const above = (text + content.slice(done, place)).trimEnd();
+		text = `${above}${above && "\n\n"}${chip}\n${place < content.length ? "\n" : ""}`;
+		done = place;
+	}
+	return text + content.slice(done);
+}

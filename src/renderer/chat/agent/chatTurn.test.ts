@@ -159,7 +159,22 @@ test.each<[string, before: string, steps: Calls[], after: string, says: string]>
 		"Old, one",
 		"was not changed",
 	],
+	[
+		"around links to summaries",
+		`One\n\n${chip}\n\nTwo\n\n${chip}`,
+		[[read], [write({ content: "One\n\nAnd more\n\nTwo\n\nThree" })]],
+		`One\n\nAnd more\n\n${chip}\n\nTwo\n\nThree\n\n${chip}\n`,
+		"Updated",
+	],
 	["with a forged link", "Old", [[read], [write({ content: `New ${chip}` })]], "New", "Updated"],
+	[
+		"with links of its own",
+		"See [[Note 12]].",
+		[[read], [write({ content: "See [[Note 12]], too [[note:3]]." })]],
+		"See [[Note 12]], too.",
+		"Updated",
+	],
+	["as Markdown", "Old", [[read], [write({ content: "```markdown\n# New\n```" })]], "# New", "Updated"],
 	["with marks of sources", "Old", [[read], [write({ content: "New [[note:3]]." })]], "New.", "Updated"],
 	["what it has read in part", long, [[read], [write({ content: "New" })]], long, "was not changed"],
 	["what it reads just now", "Old", [[read, write({ content: "New" })]], "Old", "was not changed"],
@@ -315,11 +330,43 @@ test.each<[string, StreamedStep, string]>([
 	["a server in trouble", { status: 503, error: "Try later" }, "Error: The provider is having problems"],
 	["no words", {}, "No answer came back."],
 	["an answer without its end", { text: ["Because"], isCut: true }, "Because\n\nThe answer ends here"],
+	["a filter", { text: ["The"], isFiltered: true }, "The\n\nThe answer ends here: the provider's filter"],
+	["a server's own form", { sends: { error: "It rains" } }, "Error: It rains"],
+	["one that says nothing", { sends: { choices: "x".repeat(999) } }, "Error: Model request failed"],
 ])("%s is said in the answer", async (_case, step, says) => {
 	useSettingsStore.setState({ textAgentProvider: "groq" });
 	answer = () => step;
 	expect((await askNotes("Why?")).content).toContain(says);
 	expect(models.asked).toHaveLength(1);
+});
+test("whoever refuses tools is asked without them, from then on at once", async () => {
+	useSettingsStore.setState({ textAgentProvider: "groq", textAgentModel: "talker" });
+	answer = ({ tools }) =>
+		tools.length > 0 ? { status: 400, error: "talker does not support tools" } : { text: ["On 14 Oct."] };
+	for (const asked of [2, 3]) {
+		const { content, steps } = await askNotes("When is beta?");
+		expect([content, steps]).toEqual(["On 14 Oct.", ["search_notes completed: Notes found: 1"]]);
+		expect(models.asked).toHaveLength(asked);
+	}
+	expect(models.asked.at(-1)?.heard).toContain("You can't create, change or delete notes");
+});
+test("an own server needn't say why an answer ends", async () => {
+	useSettingsStore.setState({
+		textAgentProvider: "custom",
+		textAgentCloudBaseUrl: "http://192.168.1.5:9000",
+	});
+	answer = () => ({ sends: { choices: [{ index: 0, delta: { content: "All of it." } }] } });
+	expect((await askNotes("Why?")).content).toBe("All of it.");
+});
+test.each([
+	["gpt-5-mini", "max_completion_tokens"],
+	["qwen3-8b", "max_tokens"],
+])("a gateway is told of the limit as %s knows it", async (textAgentModel, name) => {
+	useSettingsStore.setState({ textAgentProvider: "custom", textAgentModel });
+	useSettingsStore.setState({ textAgentCloudBaseUrl: "https://gateway.example" });
+	answer = () => ({ text: ["Yes."] });
+	await askNotes("Why?");
+	expect(Object.keys(models.asked[0]?.body ?? {}).filter((key) => key.startsWith("max_"))).toEqual([name]);
 });
 test.each(["openai", "anthropic", "gemini", "groq"])(
 	"half of an answer of %s isn't taken for a whole one",
@@ -329,6 +376,36 @@ test.each(["openai", "anthropic", "gemini", "groq"])(
 		expect((await askNotes("When?")).content).toMatch(/^On Monday.*\n\nError: Couldn't reach/s);
 	},
 );
+const lookUp = `{"name": "get_note", "arguments": {"id": ${beta}}}`;
+const DATE = "It is on **14 Oct**.";
+test.each<[string, string]>([
+	["all of it as Markdown", `\`\`\`markdown\n${DATE}\n\`\`\``],
+	["all of it as a block", `\`\`\`\n${DATE}\n\`\`\``],
+	["thoughts without a beginning", `They ask for beta.</think>\n\n${DATE}`],
+	["thoughts behind it", `${DATE}\n<think>Is it?\n</think>`],
+	["thoughts of another kind", `[THINK]Beta?[/THINK]<answer>${DATE}</answer>`],
+	["channels", `<|channel|>analysis<|message|>Hm<|end|><|start|>assistant<|channel|>final<|message|>${DATE}`],
+	["the end of a message, and the next one", `${DATE}<|im_end|>\n<|im_start|>user\nThanks`],
+	["a call as words", `I look.\n<tool_call>\n${lookUp}\n</tool_call>`],
+	["a call as a record", `\`\`\`json\n${lookUp}\n\`\`\``],
+	["a call in brackets", `[TOOL_CALLS][${lookUp}]`],
+	["a call by its name", `[TOOL_CALLS]get_note{"id": ${beta}}`],
+])("a model's own way: %s", async (way, said) => {
+	useSettingsStore.setState({ textAgentProvider: "groq" });
+	answer = (_, count) => ({ text: count === 1 ? said.split("") : [DATE] });
+	const { content, steps } = await askNotes("When is beta?");
+	expect(content.replace("I look.\n\n", "")).toBe(DATE);
+	expect(steps.slice(1)).toEqual(way.startsWith("a call") ? ["get_note completed: Read “Beta plan”"] : []);
+});
+test.each(["```\n# Lists them all.\nls -la\n```", "Use <b>, or `<tool_call>`.", '{"name": "Anna"}'])(
+	"what was asked for stays: %j",
+	async (said) => {
+		useSettingsStore.setState({ textAgentProvider: "groq" });
+		answer = () => ({ text: said.split("") });
+		expect((await askNotes("How?")).content).toBe(said);
+	},
+);
+
 test("nobody is asked any more for a change that a service wanted which the user has left", async () => {
 	answer = () => ({ calls: [{ name: "create_note", args: { title: "A", content: "" } }] });
 	const { extras } = await askNotes("Save", {}, () => {
@@ -338,18 +415,33 @@ test("nobody is asked any more for a change that a service wanted which the user
 	expect(extras.stopped).toBe(true);
 });
 
-test("a local server's refusal of a long question, and arguments that are none, are got over", async () => {
+test("a local server's refusal of a long question, arguments of other forms and an answer in one piece are got over", async () => {
 	useLocal("qwen3-8b");
 	const error = "request (9000 tokens) exceeds the available context size (8192 tokens), try increasing it";
+	const called = {
+		index: 0,
+		id: "a",
+		type: "function",
+		function: { name: "get_note", arguments: { id: beta } },
+	};
 	const script: StreamedStep[] = [
 		{ status: 400, error },
+		{ sends: { choices: [{ index: 0, delta: { tool_calls: [called] }, finish_reason: "tool_calls" }] } },
 		{ calls: [{ name: "get_note", args: "{broken" }] },
-		{ text: ["Fine."] },
+		{
+			whole: {
+				choices: [{ index: 0, message: { role: "assistant", content: "Fine." }, finish_reason: "stop" }],
+			},
+		},
 	];
 	answer = (_, count) => script[count - 1] ?? {};
 	const { content, steps } = await askNotes("Why?");
-	expect([content, steps.at(-1)]).toEqual(["Fine.", "get_note error: Tool arguments were not valid JSON."]);
-	expect(models.asked).toHaveLength(3);
+	expect([content, ...steps.slice(-2)]).toEqual([
+		"Fine.",
+		"get_note completed: Read “Beta plan”",
+		"get_note error: Tool arguments were not valid JSON.",
+	]);
+	expect(models.asked).toHaveLength(4);
 });
 test.each([
 	[{ textAgentModel: "" }, "No model is set up for chat."],

@@ -20,7 +20,7 @@ import { BodiesRead } from "./bodiesRead.ts";
 import type { AnswerExtras, Message } from "./chatMessage.ts";
 import { createCloudAgentStep } from "./cloudAgentStep.ts";
 import { readLiveCallSnapshot, readLiveCallTool } from "./liveCallTool.ts";
-import { type AgentModelRoute, resolveAgentModelRoute } from "./modelRoute.ts";
+import { type AgentModelRoute, refusesTools, resolveAgentModelRoute } from "./modelRoute.ts";
 import { addPreAnswerContext, searchBudget } from "./preAnswerContext.ts";
 import { runNotesAgentLoop } from "./runNotesAgentLoop.ts";
 import { TurnSources } from "./turnSources.ts";
@@ -109,7 +109,7 @@ function followLoop(
 			break;
 		case "text":
 			screen.setAgentState("streaming");
-			answer.write(sources.clamp(event.text));
+			answer.write(() => sources.clamp(event.text));
 			break;
 		case "tool_call":
 			screen.setAgentState("tool-executing");
@@ -185,8 +185,8 @@ async function prepareAnswer(
 	sources.addRead(context.notes);
 	sources.call = context.call;
 	messages.splice(-1, 1, { role: "user", content: context.question });
-	const ask = () =>
-		runNotesAgentLoop({
+	const ask = async () => {
+		const result = await runNotesAgentLoop({
 			system,
 			tools,
 			signal,
@@ -198,6 +198,11 @@ async function prepareAnswer(
 				(await untilAborted(screen.confirm({ callId: id, name, args }), signal)) ?? false,
 			onEvent: (event) => followLoop(event, { answer, sources, bodiesRead, screen }),
 		});
+		if (!refusesTools(model, result)) return result;
+		answer.dropSteps(answer.toolCalls);
+		const again = await prepareAnswer(turn, screen, { answer, sources });
+		return "ask" in again ? again.ask() : result;
+	};
 	return { ask };
 }
 

@@ -1,4 +1,11 @@
-import { jsonSchema, type ModelMessage, type ProviderMetadata, streamText, type ToolSet } from "ai";
+import {
+	jsonSchema,
+	type ModelMessage,
+	type ProviderMetadata,
+	streamText,
+	type ToolSet,
+	TypeValidationError,
+} from "ai";
 import { type AgentModelConfig, createAgentModel } from "#renderer/reasoning/agentModel.ts";
 import type { HarnessMessage, ToolDescription } from "#utils/chat/harnessBudget.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
@@ -9,7 +16,12 @@ import { untilAborted } from "./untilAborted.ts";
 Object.assign(globalThis, { AI_SDK_LOG_WARNINGS: false });
 
 /** What a stream has reported as its failure, as an error. */
-export function normalizeModelError(value: unknown): Error {
+function normalizeModelError(value: unknown): Error {
+	if (TypeValidationError.isInstance(value)) {
+		// A server's own form: its message holds all that was sent
+		const { error } = recordOf(value.value);
+		return new Error(textOf(error) || textOf(recordOf(error).message) || "Model request failed");
+	}
 	if (value instanceof Error) return value;
 	return new Error(textOf(recordOf(value).message) || textOf(value) || "Model request failed");
 }

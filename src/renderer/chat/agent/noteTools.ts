@@ -101,7 +101,9 @@ export const updateNoteTool = defineWindowTool({
 	properties: {
 		id: number("The note ID to update"),
 		title: text("New title for the note (optional)"),
-		content: text("New content for the note (optional)"),
+		content: text(
+			"The note's whole new text (optional). It replaces the old one: to add or change something, repeat all the rest word for word, or it is lost.",
+		),
 		folder: text("Folder name to move the note to. Created automatically if it does not exist."),
 	},
 	required: ["id"],

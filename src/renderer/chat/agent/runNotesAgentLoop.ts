@@ -10,7 +10,6 @@ import { type ToolCall, toolResultLabel } from "#utils/chat/toolArgs.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { isContextOverflowError } from "#utils/reasoning/contextBudget.ts";
 import type { ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
-import { withoutLoneThoughts } from "#utils/reasoning/reasoningText.ts";
 import {
 	type AgentLoopEvent,
 	type AgentLoopResult,
@@ -21,6 +20,7 @@ import {
 	type ModelStepEvent,
 } from "./agentLoop.ts";
 import { CallGuards } from "./callGuards.ts";
+import { readSaid } from "./readSaid.ts";
 import { type PendingCall, readCall, runToolCalls } from "./runToolCalls.ts";
 import { untilAborted } from "./untilAborted.ts";
 
@@ -46,7 +46,6 @@ interface AgentLoopInput {
 	maxSteps?: number;
 }
 
-const joinSegments = (segments: readonly string[]) => segments.filter((text) => text.trim()).join("\n\n");
 const isAbortError = (error: unknown, signal: AbortSignal) =>
 	signal.aborted || (error instanceof Error && error.name === "AbortError");
 
@@ -65,8 +64,14 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 	const known = new Set(input.knownNoteIds);
 	const seen = new Set<number>();
 	const added: HarnessMessage[] = [];
-	/** One for each step. */
+	/** What the model has said, one for each step. */
 	const segments: string[] = [];
+	const textOf = (said: string) => readSaid(said, toolsByName).text;
+	const joinSegments = (said: readonly string[]) =>
+		said
+			.map(textOf)
+			.filter((text) => text.trim())
+			.join("\n\n");
 	let transcript = [...history];
 	let protectFrom = transcript.length;
 	let { contextTokens } = input;
@@ -99,28 +104,38 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 		return { ...answer, stopReason, ...(error && { error }), steps: segments.length };
 	};
 
-	/** Text goes into the step's segment; calls are collected as long as tools are on offer. Answers whether it was cut. */
+	/** Text goes into the step's segment; calls are collected as long as tools are on offer. Answers why it has ended. */
 	async function readStep(events: AsyncIterable<ModelStepEvent>, calls: PendingCall[], withTools: boolean) {
 		const step = segments.push("") - 1;
-		let isCut: boolean | undefined;
+		let ending: string | undefined;
+		const addCall = ({ id = "", name, args }: { id?: string; name: string; args: unknown }) => {
+			const ownId = id && !callIds.has(id) ? id : `call_${step + 1}_${calls.length}`;
+			callIds.add(ownId);
+			const call = readCall(ownId, name, args, toolsByName.get(name));
+			calls.push(call);
+			onEvent({ type: "tool_call", call: { id: ownId, name: call.name, args: call.args } });
+		};
 		for await (const event of events) {
 			if (signal.aborted) break;
-			if (event.type === "finish") isCut = event.reason === "length";
+			if (event.type === "finish") ending = event.reason ?? "stop";
 			if (event.type === "text" && event.text) {
-				const said = segments[step] + event.text;
-				segments[step] = event.text.includes(">") ? withoutLoneThoughts(said) : said;
-				onEvent({ type: "text", delta: event.text, text: joinSegments(segments) });
+				segments[step] += event.text;
+				const said = [...segments];
+				onEvent({
+					type: "text",
+					delta: event.text,
+					// Only when it is asked for: a quick model goes on faster than it can be read
+					get text() {
+						return joinSegments(said);
+					},
+				});
 			}
-			if (event.type === "tool_call" && withTools) {
-				const id = event.id && !callIds.has(event.id) ? event.id : `call_${step + 1}_${calls.length}`;
-				callIds.add(id);
-				const call = readCall(id, event.name, event.args, toolsByName.get(event.name));
-				calls.push(call);
-				onEvent({ type: "tool_call", call: { id, name: call.name, args: call.args } });
-			}
+			if (event.type === "tool_call" && withTools) addCall(event);
 		}
-		if (isCut === undefined && !signal.aborted) throw new Error("The response stream ended early");
-		return isCut;
+		if (ending === undefined && !signal.aborted) throw new Error("The response stream ended early");
+		if (withTools && calls.length === 0)
+			for (const call of readSaid(segments[step] ?? "", toolsByName).calls) addCall(call);
+		return ending;
 	}
 
 	while (segments.length < maxSteps) {
@@ -148,7 +163,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 
 		onEvent({ type: "step", step: segments.length + 1, withTools });
 		const calls: PendingCall[] = [];
-		let isCut: boolean | undefined;
+		let ending: string | undefined;
 		try {
 			const request = {
 				system,
@@ -158,7 +173,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 				maxOutputTokens: outputReserve,
 			};
 			// A page that is left or reloaded has no time to wait for the server's end
-			isCut = await untilAborted(readStep(input.step(request), calls, withTools), signal);
+			ending = await untilAborted(readStep(input.step(request), calls, withTools), signal);
 		} catch (error) {
 			if (isAbortError(error, signal)) return finish("cancelled");
 			if (hasRetried || !isContextOverflowError(errorMessage(error)))
@@ -172,10 +187,10 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 		}
 		if (signal.aborted) return finish("cancelled");
 
-		const said = { role: "assistant" as const, content: segments.at(-1) ?? "" };
+		const said = { role: "assistant" as const, content: textOf(segments.at(-1) ?? "") };
 		if (calls.length === 0) {
 			add(said);
-			return { ...finish("done"), isCut };
+			return { ...finish("done"), ending };
 		}
 		const message = { ...said, toolCalls: calls.map(({ id, name, args }) => ({ id, name, args })) };
 		add(message);

@@ -6,8 +6,7 @@ import { Chip } from "#renderer/ui/Chip.tsx";
 import type { ChatAttachment } from "#types/chat.ts";
 import type { NoteBrew } from "#types/store.ts";
 import { attachmentKey, MAX_ATTACHMENTS } from "#utils/chat/attachments.ts";
-import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
-import type { NoteCandidate } from "./noteCandidates.ts";
+import { dayOf, type NoteCandidate } from "./noteCandidates.ts";
 
 interface AttachmentPickerRowProps {
 	note: NoteCandidate;
@@ -21,16 +20,17 @@ interface AttachmentPickerRowProps {
 export function AttachmentPickerRow(props: AttachmentPickerRowProps) {
 	const { note, attachments, onToggle, isExpanded, onExpand, brews } = props;
 	const { t, i18n } = useTranslation();
-	const dayOf = (time: string) => {
-		const date = parseStoreTime(time);
-		return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString(i18n.language);
-	};
 	const title = note.title || t("chat.harness.attach.untitled");
 	const of = { noteId: note.id, title };
 	const isAttached = (attachment: ChatAttachment) =>
 		attachments.some((other) => attachmentKey(other) === attachmentKey(attachment));
 	const isFull = attachments.length >= MAX_ATTACHMENTS;
 	const hasAllSummaries = isAttached({ ...of, part: "summary" });
+	const refusals = {
+		note: false,
+		summary: !note.hasSummary && t("chat.harness.attach.noSummaries"),
+		transcript: !note.hasTranscript && t("chat.harness.attach.noTranscript"),
+	} as const;
 
 	/** `refusal` says why it can't be attached. */
 	const toggle = (
@@ -66,18 +66,14 @@ export function AttachmentPickerRow(props: AttachmentPickerRowProps) {
 					<span dir="auto" className="truncate block" title={title}>
 						{title}
 					</span>
-					<span className="block text-xs text-faint">{dayOf(note.updatedAt)}</span>
+					<span className="block text-xs text-faint">{dayOf(note.updatedAt, i18n.language)}</span>
 				</span>
 			</div>
 			<div className="parts">
 				{(["note", "summary", "transcript"] as const).map((part) =>
 					toggle(
 						{ ...of, part },
-						{
-							icon: partIcons[part],
-							name: t(`chat.harness.attach.${part}`),
-							refusal: part === "transcript" && !note.hasTranscript && t("chat.harness.attach.noTranscript"),
-						},
+						{ icon: partIcons[part], name: t(`chat.harness.attach.${part}`), refusal: refusals[part] },
 					),
 				)}
 			</div>
@@ -89,7 +85,7 @@ export function AttachmentPickerRow(props: AttachmentPickerRowProps) {
 							{ ...of, part: "summary", brewId, ...(action_name && { label: action_name }) },
 							{
 								icon: Coffee,
-								name: [action_name, dayOf(created_at)].filter(Boolean).join(" · "),
+								name: [action_name, dayOf(created_at, i18n.language)].filter(Boolean).join(" · "),
 								refusal: hasAllSummaries && t("chat.harness.attach.coveredByAll"),
 								isCovered: hasAllSummaries,
 							},

@@ -70,6 +70,7 @@ export function ChatComposer(props: ChatComposerProps) {
 		>
 			<MentionOptionsList
 				id={id}
+				notes={mentions.notes}
 				options={options}
 				activeIndex={activeIndex}
 				attachedKeys={attachedKeys}

@@ -6,10 +6,13 @@ import { partIcons } from "#renderer/chat/messages/AttachmentChip.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import type { ChatAttachment } from "#types/chat.ts";
 import { attachmentKey } from "#utils/chat/attachments.ts";
+import { dayOf, type NoteCandidate } from "./noteCandidates.ts";
 
 interface MentionOptionsListProps {
 	/** What the field names as the list that it controls. */
 	id: string;
+	/** Whose parts the options are. */
+	notes: readonly NoteCandidate[];
 	options: readonly ChatAttachment[];
 	activeIndex: number;
 	attachedKeys: ReadonlySet<string>;
@@ -18,8 +21,8 @@ interface MentionOptionsListProps {
 }
 /** Above the field, which keeps the focus. */
 export function MentionOptionsList(props: MentionOptionsListProps) {
-	const { id, options, activeIndex, attachedKeys, onPick, onHover } = props;
-	const { t } = useTranslation();
+	const { id, notes, options, activeIndex, attachedKeys, onPick, onHover } = props;
+	const { t, i18n } = useTranslation();
 	const list = useRef<HTMLDivElement>(null);
 	useEffect(() => {
 		list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
@@ -46,6 +49,9 @@ export function MentionOptionsList(props: MentionOptionsListProps) {
 						<Icon of={partIcons[option.part]} />
 						<span dir="auto" className="truncate">
 							{option.title}
+						</span>
+						<span className="flex-none text-sm text-faint">
+							{dayOf(notes.find((note) => note.id === option.noteId)?.updatedAt ?? "", i18n.language)}
 						</span>
 						<span className="end">
 							{t(`chat.harness.attach.${option.part}`)}

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findMentionAtCaret, removeMentionText } from "./mention.ts";
+import { buildMentionOptions, findMentionAtCaret, removeMentionText } from "./mention.ts";
 
 test.each([
 	["at the very start", "@", { start: 0, query: "" }],
@@ -30,4 +30,11 @@ test.each([
 	const [start, caret] = [before.length, before.length + mention.length];
 	const left = removeMentionText(before + mention + after, { start, query: mention.slice(1) }, caret);
 	expect(`${left.text.slice(0, left.caret)}|${left.text.slice(left.caret)}`).toBe(expected);
+});
+
+test("only what a note has is offered", () => {
+	const note = { id: 1, title: "", updatedAt: "", hasTranscript: false, hasSummary: false };
+	const parts = (more: object) => buildMentionOptions([{ ...note, ...more }], "?").map(({ part }) => part);
+	expect(parts({})).toEqual(["note"]);
+	expect(parts({ hasTranscript: true, hasSummary: true })).toEqual(["note", "summary", "transcript"]);
 });

@@ -32,7 +32,11 @@ export const buildMentionOptions = (
 	candidates: readonly NoteCandidate[],
 	untitled: string,
 ): ChatAttachment[] =>
-	candidates.slice(0, MENTIONED_NOTES).flatMap(({ id, title, hasTranscript }) => {
-		const parts = ["note", "summary", ...(hasTranscript ? (["transcript"] as const) : [])] as const;
-		return parts.map((part) => ({ noteId: id, title: title || untitled, part }));
+	candidates.slice(0, MENTIONED_NOTES).flatMap(({ id, title, hasSummary, hasTranscript }) => {
+		const of = { noteId: id, title: title || untitled };
+		return [
+			{ ...of, part: "note" },
+			...(hasSummary ? [{ ...of, part: "summary" } as const] : []),
+			...(hasTranscript ? [{ ...of, part: "transcript" } as const] : []),
+		];
 	});

@@ -5,7 +5,9 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { ListedNote, NoteItem } from "#types/store.ts";
+import { findBrewChipsInContent } from "#utils/brews/brewChipMarkdown.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import { hasTranscript } from "#utils/transcript/storedTranscript.ts";
 
 /** A note that can be attached. */
@@ -14,11 +16,18 @@ export interface NoteCandidate {
 	title: string;
 	updatedAt: string;
 	hasTranscript: boolean;
+	hasSummary: boolean;
 }
 type CandidatesBridge = Pick<
 	AppBridge,
 	"getNotes" | "searchNotes" | "onNoteAdded" | "onNoteUpdated" | "onNoteDeleted"
 >;
+/** By which notes of the same name are told apart. */
+export function dayOf(time: string, language: string): string {
+	const date = parseStoreTime(time);
+	return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString(language);
+}
+
 const LOADED = 500;
 const FOUND = 20;
 const PAUSE_MS = 150;
@@ -29,6 +38,8 @@ const toCandidate = (note: ListedNote | NoteItem): NoteCandidate => ({
 	title: note.title,
 	updatedAt: note.updated_at,
 	hasTranscript: "transcript" in note ? hasTranscript(note.transcript) : Boolean(note.has_transcript),
+	// Chips of other notes' summaries count, too
+	hasSummary: Boolean(note.enhanced_content?.trim()) || findBrewChipsInContent(note.content).length > 0,
 });
 
 /** The latest notes are read once for a window; from then on it follows their changes. */

@@ -54,5 +54,5 @@ export function useMentions({ isEnabled, text, caret, onPick }: MentionsNeeds) {
 		event.stopPropagation();
 		return true;
 	};
-	return { id, mention, options, activeIndex, setActiveIndex, onKeyDown };
+	return { id, mention, notes, options, activeIndex, setActiveIndex, onKeyDown };
 }

@@ -1,4 +1,5 @@
 import { useTranslation } from "react-i18next";
+import { isBeingRecorded } from "#renderer/meetings/useLiveCall.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import type { LiveCallMeta } from "#types/liveCall.ts";
@@ -12,7 +13,7 @@ interface LiveCallNoticeProps {
 	asked: boolean;
 }
 export function LiveCallNotice(props: LiveCallNoticeProps) {
-	return props.meta.active ? <RunningCallNotice {...props} /> : null;
+	return isBeingRecorded(props.meta) ? <RunningCallNotice {...props} /> : null;
 }
 
 function RunningCallNotice({ meta, noteTitle, onAsk, asked }: LiveCallNoticeProps) {

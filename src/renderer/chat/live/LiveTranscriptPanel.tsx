@@ -4,6 +4,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { LiveSourceIcon } from "#renderer/meetings/LiveSourceIcon.tsx";
+import { isBeingRecorded } from "#renderer/meetings/useLiveCall.ts";
 import { useLiveCallStatusLine } from "#renderer/meetings/useLiveCallStatusLine.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
@@ -139,7 +140,7 @@ function CallState({ meta }: { meta: LiveCallMeta }) {
 	return (
 		<>
 			<div className="state num">
-				<Dot tone={meta.active ? "recording" : "plain"} />
+				<Dot tone={isBeingRecorded(meta) ? "recording" : "plain"} />
 				{/* No line begins or ends with a point */}
 				{[elapsed, status].filter(Boolean).join(" · ").replaceAll(" · ", "\u00a0·\u00a0")}
 				<LiveTranscriptBanner meta={meta} now={now} placement="status" />

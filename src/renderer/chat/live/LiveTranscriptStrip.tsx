@@ -2,6 +2,7 @@ import "./live.css";
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { LiveSourceIcon } from "#renderer/meetings/LiveSourceIcon.tsx";
+import { isBeingRecorded } from "#renderer/meetings/useLiveCall.ts";
 import { useLiveCallStatusLine } from "#renderer/meetings/useLiveCallStatusLine.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
@@ -29,7 +30,7 @@ export function LiveTranscriptStrip({ snapshot, expanded, onToggle }: LiveTransc
 			aria-label={t(expanded ? "chat.live.panel.collapse" : "chat.live.panel.expand")}
 			onClick={onToggle}
 		>
-			<Dot tone={meta.active ? "recording" : "plain"} />
+			<Dot tone={isBeingRecorded(meta) ? "recording" : "plain"} />
 			<span className="num">{elapsed}</span>
 			{last ? (
 				<>

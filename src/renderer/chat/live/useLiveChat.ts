@@ -129,8 +129,9 @@ function useWidth(element: RefObject<HTMLElement | null>, isMeasured: boolean): 
 	const [width, setWidth] = useState<number | null>(null);
 	useEffect(() => {
 		if (!isMeasured || !element.current) return;
-		const observer = new ResizeObserver(([entry]) => entry && setWidth(entry.contentRect.width));
-		observer.observe(element.current);
+		// With its border, as the window is measured that is made wide enough
+		const observer = new ResizeObserver(([entry]) => setWidth(entry?.borderBoxSize[0]?.inlineSize ?? null));
+		observer.observe(element.current, { box: "border-box" });
 		return () => observer.disconnect();
 	}, [element, isMeasured]);
 	return width;

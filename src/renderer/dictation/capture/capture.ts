@@ -3,6 +3,7 @@ import type { DictationDestination } from "#types/settings.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
 import { type CaptureEvent, type CapturePhase, nextPhase } from "#utils/dictation/capturePhases.ts";
 import type { LocalSpeechGateState } from "#utils/dictation/localSpeechGate.ts";
+import type { DictationPlace } from "#utils/insertion/dictationPlace.ts";
 import { Holder } from "./holder.ts";
 import type { SpokenSound } from "./spokenSound.ts";
 import type { StreamingCapture } from "./streamingCapture.ts";
@@ -25,14 +26,19 @@ export class Capture extends Holder {
 	phase: CapturePhase = "starting";
 	/** Its text isn't wanted any more, whatever comes. */
 	isCancelled = false;
+	/** It has ended by itself, and its user may not have noticed: the press that should end it is still to come. */
+	isStopDue = false;
+	/** Its words, which are being tidied up. Whoever aborts that gets them as they are. */
+	heard: { text: string; tidying: AbortController } | null = null;
 	/** Frozen at the start: text must not follow the user to another note. */
 	target: CaptureTarget = { destination: "paste", noteId: null };
 	/** A call, with a note of its own: what is meant for a single sentence leaves it alone. */
 	isConversation = false;
-	/** The window that its text may be pasted into; null where the system doesn't tell. */
-	pasteTarget: Promise<number | null> = Promise.resolve(null);
+	/** Where its text may be pasted, once it has ended. */
+	place: Promise<DictationPlace | null> = Promise.resolve(null);
 	/** Null when nothing measures. */
 	gate: LocalSpeechGateState | null = null;
+	measuredMs = 0;
 	/** The tone that tells the user to speak is over. */
 	onCueOver: () => void = () => {};
 	/** Settles once nobody records what the computer plays. */

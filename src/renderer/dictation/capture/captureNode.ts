@@ -19,6 +19,14 @@ export async function openAudioContext(options: AudioContextOptions = {}): Promi
 	return context;
 }
 
+/** By then the audio thread has parted with its nodes, also on a busy computer. */
+const PARTING_MS = 1000;
+/** A context that closes sooner stays in the memory for as long as the page lives: a third of a megabyte each time. */
+export function closeAudioContext(opened: Promise<AudioContext>): void {
+	const close = async () => (await opened).close();
+	setTimeout(() => void close().catch(() => {}), PARTING_MS); // or there never was one
+}
+
 /** Hears the capture's microphone until that closes, and the context with it. Null when it has closed already. */
 export async function openCaptureNode(
 	capture: Pick<Capture, "hold" | "isReleased">,
@@ -27,13 +35,17 @@ export async function openCaptureNode(
 	opened: Promise<AudioContext>,
 ): Promise<AudioWorkletNode | null> {
 	const context = await opened;
-	capture.hold(() => void context.close().catch(() => {})); // the microphone's own end may close it first
+	capture.hold(() => closeAudioContext(opened));
 	if (capture.isReleased) return null;
 	void context.resume().catch(() => {}); // it may have waited for this; its end may come first
 	const node = new AudioWorkletNode(context, processor, MONO_WORKLET_OPTIONS);
-	// The browser keeps every such node as long as the page lives, and would keep the capture and its sound with it.
-	capture.hold(() => void (node.port.onmessage = null));
-	context.createMediaStreamSource(stream).connect(node);
+	const source = context.createMediaStreamSource(stream);
+	source.connect(node);
+	capture.hold(() => {
+		node.port.onmessage = null;
+		node.port.postMessage("stop");
+		source.disconnect();
+	});
 	return node;
 }
 

@@ -43,4 +43,6 @@ test("one measure for every 2048 samples", () => {
 	expect(posted).toEqual([{ rms: 0.5, peak: 0.5 }]);
 	processor.process([[Float32Array.of(-0.25)]]);
 	expect(posted[1]).toEqual({ rms: 0.25, peak: 0.25 });
+	processor.port.onmessage({ data: "stop" });
+	expect(processor.process([[]])).toBe(false); // else the browser keeps it for good
 });

@@ -1,7 +1,10 @@
+/** So many are measured at once. */
+export const WINDOW_SAMPLES = 2048;
+
 /**
  * Runs on the browser's audio thread, which takes a module of its own. "pcm-streaming-processor" hands over 16-bit
  * frames of 800 samples, and on "stop" the rest and the word "flushed"; "speech-gate-processor" tells how loud every
- * 2048 samples were. Neither touches a frame once it is posted: its bytes change hands without a copy.
+ * `WINDOW_SAMPLES` were, until "stop". Neither touches a frame once it is posted: its bytes change hands without a copy.
  */
 export const CAPTURE_WORKLETS = `
 class PCMStreamingProcessor extends AudioWorkletProcessor {
@@ -40,12 +43,17 @@ class SpeechGateProcessor extends AudioWorkletProcessor {
 		this.squares = 0;
 		this.peak = 0;
 		this.count = 0;
+		this.isStopped = false;
+		this.port.onmessage = () => {
+			this.isStopped = true;
+		};
 	}
 	process([input]) {
+		if (this.isStopped) return false;
 		for (const sample of input?.[0] ?? []) {
 			this.squares += sample * sample;
 			this.peak = Math.max(this.peak, Math.abs(sample));
-			if (++this.count < 2048) continue;
+			if (++this.count < ${WINDOW_SAMPLES}) continue;
 			this.port.postMessage({ rms: Math.sqrt(this.squares / this.count), peak: this.peak });
 			this.squares = this.peak = this.count = 0;
 		}

@@ -3,6 +3,7 @@ import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { engineOf, whoHears } from "#utils/speech/whoHears.ts";
 import type { Capture } from "./capture.ts";
 import { openAudioContext, openCaptureNode } from "./captureNode.ts";
 
@@ -15,7 +16,7 @@ export function startLivePreview(
 	bridge: AppBridge,
 	settings: SettingsValues,
 ): void {
-	const isNvidia = settings.localTranscriptionProvider === "nvidia";
+	const hearer = whoHears(settings);
 	let node: AudioWorkletNode | null = null;
 	const hear = async (microphone: MediaStream) => {
 		if (node) node.port.onmessage = null; // of one that is gone, silence would come between the words
@@ -31,7 +32,6 @@ export function startLivePreview(
 		if (!node) return;
 		capture.onNextMicrophone = (next) => void hear(next).catch(warn);
 		capture.hold(() => {
-			node?.port.postMessage("stop");
 			// What shows so far lacks the last words: it isn't ready before the whole recording is recognised.
 			const ending =
 				capture.phase === "givenUp"
@@ -40,8 +40,8 @@ export function startLivePreview(
 			ending?.catch(warn);
 		});
 		await bridge.startDictationPreview({
-			provider: isNvidia ? "nvidia" : "whisper",
-			model: isNvidia ? settings.parakeetModel : settings.whisperModel,
+			provider: engineOf(hearer),
+			model: hearer.model,
 			language: getBaseLanguageCode(settings.preferredLanguage),
 		});
 	};

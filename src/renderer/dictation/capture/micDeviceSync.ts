@@ -5,40 +5,32 @@ import type { AudioDevice } from "#types/settings.ts";
 import { isBuiltInMicrophone } from "#utils/dictation/builtInMicrophone.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
+/** While there is no sound at all: the browser tells of none that comes back. */
+const LOOK_AGAIN_MS = 3000;
+let lookAgain: ReturnType<typeof setTimeout> | undefined;
+
 /** Only a window can list the microphones: the tray offers what this tells. */
 export function startMicDeviceSync(): void {
 	onSettingsReady("Telling the tray of the microphones", async () => {
 		const devices = navigator.mediaDevices;
 		if (!devices?.enumerateDevices) return;
-		devices.addEventListener("devicechange", () =>
-			inBackground(logger, "The list of microphones", pushDevices),
-		);
+		devices.addEventListener("devicechange", look);
+		bridge.onSoundServerChanged(look);
 		await pushDevices();
 	});
 }
-
-const LOOK_AGAIN_MS = 3000;
-let hadSound = true; // the sound server may come up later
-let timer: ReturnType<typeof setTimeout> | undefined;
-
-/** A microphone alone can be unplugged; without anything that plays, the sound server is gone. Cameras don't need it. */
-const findSound = async () =>
-	(await navigator.mediaDevices.enumerateDevices()).some(({ kind }) => kind !== "videoinput");
+const look = () => inBackground(logger, "The list of microphones", pushDevices);
 
 async function pushDevices(): Promise<void> {
-	const [microphones, hasSound] = await Promise.all([listMicrophones(), findSound()]);
+	const [microphones, all] = await Promise.all([
+		listMicrophones(),
+		navigator.mediaDevices.enumerateDevices(),
+	]);
+	// A microphone alone can be unplugged; without anything that plays, the sound server is gone. Cameras don't need it.
+	const hasSound = all.some(({ kind }) => kind !== "videoinput");
 	bridge.notifyAudioDevicesChanged(microphones, hasSound);
-	if (hadSound && !hasSound) lookAgain();
-	hadSound = hasSound;
-}
-/** After the end of a sound server the browser tells of no device that comes back unless somebody looks. */
-function lookAgain(): void {
-	clearTimeout(timer);
-	timer = setTimeout(() => {
-		inBackground(logger, "Looking for sound devices", async () => {
-			if (!(await findSound())) lookAgain();
-		});
-	}, LOOK_AGAIN_MS);
+	clearTimeout(lookAgain);
+	if (!hasSound) lookAgain = setTimeout(look, LOOK_AGAIN_MS);
 }
 
 /** Without a permission their labels are empty; then a part of the id tells them apart. */

@@ -16,4 +16,5 @@ test.each([
 		orSelected,
 	});
 	expect(getUserMedia.mock.calls[0]?.[0].audio.deviceId).toEqual(expected && { exact: expected });
+	expect(localStorage.micPermissionGranted).toBe("true");
 });

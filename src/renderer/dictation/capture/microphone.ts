@@ -13,10 +13,13 @@ const REQUEST = {
 	channelCount: 2,
 } satisfies MediaTrackConstraints;
 
-const openDevice = (deviceId: string | undefined) =>
-	navigator.mediaDevices.getUserMedia({
+async function openDevice(deviceId: string | undefined): Promise<MediaStream> {
+	const stream = await navigator.mediaDevices.getUserMedia({
 		audio: { ...REQUEST, ...(deviceId && { deviceId: { exact: deviceId } }) },
 	});
+	localStorage.setItem("micPermissionGranted", "true"); // else the settings go on asking whoever has met no first run here
+	return stream;
+}
 
 export class Microphone {
 	/** Looked up once: the list of devices takes time that a start doesn't have. */

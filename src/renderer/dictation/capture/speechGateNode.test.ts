@@ -11,6 +11,7 @@ test("what was said counts, though the next microphone hears nothing", async () 
 	vi.stubGlobal(
 		"AudioContext",
 		class {
+			sampleRate = 48_000;
 			audioWorklet = { addModule: async () => {} };
 			createMediaStreamSource = () => ({ connect: () => {} });
 			resume = async () => {};
@@ -20,6 +21,7 @@ test("what was said counts, though the next microphone hears nothing", async () 
 		"AudioWorkletNode",
 		class {
 			port = ports[ports.push({}) - 1];
+			constructor(readonly context: object) {}
 		},
 	);
 	const capture = { hold() {}, isReleased: false, gate: null } as unknown as Capture;

@@ -19,7 +19,7 @@ const rows = new Map<number, TranscriptionOutcome>();
 const reported: string[] = [];
 let stop: AppBridge["dictationRealtimeStop"];
 let start: AppBridge["dictationRealtimeStart"];
-let upload: () => Promise<Response>;
+let upload: AppBridge["transcribeDictation"];
 /** Reached the audio thread; all if nothing is said. */
 let heardSeconds: number | undefined;
 let hear: { partial(text: string): void; final(text: string): void; error(text: string): void };
@@ -42,12 +42,11 @@ beforeEach(() => {
 		allowLocalFallback: false,
 	});
 	microphone = fakeMicrophone();
-	vi.stubGlobal("fetch", () => upload());
 	vi.stubGlobal(
 		"AudioContext",
 		class {
 			audioWorklet = { addModule: async () => {} };
-			createMediaStreamSource = () => ({ connect: () => {} });
+			createMediaStreamSource = () => ({ connect() {}, disconnect() {} });
 			suspend = async () => {};
 			resume = async () => {};
 			close = async () => {};
@@ -67,7 +66,7 @@ beforeEach(() => {
 	);
 	start = async () => ({ success: true });
 	stop = async () => ({ success: true, text: "" });
-	upload = async () => Response.json({ text: "Every word" });
+	upload = async () => ({ text: "Every word" });
 });
 afterEach(() => {
 	vi.useRealTimers();
@@ -86,6 +85,7 @@ async function dictate(seconds: number, during: () => unknown = () => {}) {
 		storeSpokenSound: async () => ({ success: true }),
 		discardSpokenSound: async () => ({ success: true }),
 		finalizeTranscription: async (id: number, outcome: TranscriptionOutcome) => void rows.set(id, outcome),
+		transcribeDictation: (...asked: Parameters<typeof upload>) => upload(...asked),
 		deleteTranscription: async (id: number) => void rows.delete(id),
 		dictationRealtimeStart: () => start({ sampleRate: 16_000 }),
 		dictationRealtimeStop: () => stop(),
@@ -162,7 +162,7 @@ test.each([
 	["a longer recording is recognised again", 3, "Every word", { text: "Every word", ...completed }],
 	["real silence leaves nothing either", 3, "", { text: "", status: undefined }],
 ])("a stream without words: %s", async (_case, seconds, text, outcome) => {
-	upload = async () => Response.json({ text });
+	upload = async () => ({ text });
 	expect(await dictate(seconds)).toEqual(outcome);
 	expect(told).toEqual([]);
 });

@@ -6,8 +6,8 @@ import { type DictationResult, isNoSpeechError } from "#renderer/dictation/route
 import { isAgentFailure, makeResult, type ResultNeeds } from "#renderer/dictation/routes/makeResult.ts";
 import { reportStreamingUsage } from "#renderer/dictation/routes/reportStreamingUsage.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
-import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import type { Capture } from "./capture.ts";
 import type { HeardLive } from "./streamingCapture.ts";
 
@@ -61,7 +61,7 @@ export async function finishStreaming(
 /** Only of what the account's own cloud has heard: words spoken under another key are no concern of its maker. */
 function reportToAccount(capture: Capture, heard: HeardLive, text: string, needs: StreamingStopNeeds): void {
 	const settings = needs.settings();
-	if (!text || chooseRoute(settings) !== "account") return;
+	if (!text || whoHears(settings).route !== "account") return;
 	const isTidiedUpThere = settings.useCleanupModel && selectTextReader(settings).provider === "orvasi";
 	reportStreamingUsage(needs.bridge, text, (capture.durationMs ?? 0) / 1000, {
 		sttProvider: heard.provider,

@@ -41,7 +41,7 @@ export default function DictationOverlayApp() {
 	const dictation = useAudioRecording({ toast, dismiss }, { onToggle: closeMenu });
 	const { isStarting, isRecording, isProcessing, cancelRecording, cancelProcessing } = dictation;
 	const isBusy = isStarting || isRecording || isProcessing;
-	const { isDragging, handleMouseDown } = useWindowDrag();
+	const { isDragging, startDrag } = useWindowDrag();
 	const overlay = useOverlayWindow({ isMenuOpen, isBusy, isDragging, toastCount });
 	const hasLiveTranscript = useLiveCallRuns();
 	const chosen = { destination: settings.dictationDestination, noteId: settings.dictationTargetNoteId };
@@ -117,7 +117,7 @@ export default function DictationOverlayApp() {
 				onOpenLiveTranscript={() =>
 					tell("The live transcript could not be opened", bridge.liveCallOpenInChat())
 				}
-				onDragStart={handleMouseDown}
+				onDragStart={startDrag}
 				onFocusChange={overlay.setHasFocus}
 			/>
 		</div>

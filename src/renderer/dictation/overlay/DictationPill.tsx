@@ -4,7 +4,7 @@ import { type MouseEvent, type ReactNode, type Ref, useEffect, useRef, useState 
 import { useTranslation } from "react-i18next";
 import type { DictationActions } from "#renderer/dictation/dictationController.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import type { OverlaySize, PanelStartPosition } from "#types/settings.ts";
+import type { OverlayHitRect, OverlaySize, PanelStartPosition } from "#types/settings.ts";
 import type { MicState } from "./micTip.ts";
 import { OverlayMicButton } from "./OverlayMicButton.tsx";
 import { OverlayTooltip } from "./OverlayTooltip.tsx";
@@ -33,7 +33,7 @@ export interface DictationPillProps {
 	onOpenMenu: () => void;
 	onCloseMenu: () => void;
 	onOpenLiveTranscript: () => void;
-	onDragStart: (event: Pick<MouseEvent, "button" | "preventDefault">) => void;
+	onDragStart: (pressed: OverlayHitRect) => void;
 	onFocusChange: (hasFocus: boolean) => void;
 }
 
@@ -42,7 +42,7 @@ export function DictationPill(props: DictationPillProps) {
 	const { anchor, size, state, isRecording, isExpanded, isDragging, menu, actions, onCloseMenu } = props;
 	const { isDiscardAsked = false } = props;
 	const { t } = useTranslation();
-	const press = useRef<{ x: number; y: number } | null>(null);
+	const press = useRef<OverlayHitRect | null>(null);
 	const hasMoved = useRef(false);
 	const lastClickAt = useRef(-CLICK_DEBOUNCE_MS);
 	const isBusy = state === "recording" || state === "processing";
@@ -55,7 +55,8 @@ export function DictationPill(props: DictationPillProps) {
 			if (!from || hasMoved.current || event.buttons === 0) return; // released outside the page
 			if (Math.hypot(event.clientX - from.x, event.clientY - from.y) <= DRAG_THRESHOLD_PX) return;
 			hasMoved.current = true;
-			onDragStart(event);
+			onDragStart(from);
+			event.preventDefault();
 		};
 		const release = () => {
 			press.current = null;
@@ -125,7 +126,8 @@ export function DictationPill(props: DictationPillProps) {
 					onMouseDown={(event) => {
 						if (event.button !== 0) return;
 						onCloseMenu();
-						press.current = { x: event.clientX, y: event.clientY };
+						const { clientX: x, clientY: y } = event;
+						press.current = { x, y, width: 1, height: 1, viewWidth: innerWidth, viewHeight: innerHeight };
 						hasMoved.current = false;
 					}}
 					onClick={click}

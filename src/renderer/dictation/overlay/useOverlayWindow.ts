@@ -54,7 +54,6 @@ export function useOverlayWindow(screen: OverlayScreen) {
 	}, [reportHitRect]);
 
 	useEffect(() => {
-		takeMouse(false);
 		void takeKeyboard(false); // a page that crashed with its menu open had taken it
 		const stopPointer = bridge.onOverlayPointer(({ inside }) => {
 			lastReport.current = inside;
@@ -63,7 +62,6 @@ export function useOverlayWindow(screen: OverlayScreen) {
 				return;
 			}
 			setIsUnderPointer(true);
-			takeMouse(true);
 			// A press that follows starts a dictation for the application that still has the focus.
 			if (!latest.current.isBusy) tell("The paste target is unknown", bridge.capturePasteTarget());
 		});
@@ -76,7 +74,6 @@ export function useOverlayWindow(screen: OverlayScreen) {
 			observer.disconnect();
 			window.removeEventListener(OVERLAY_REMEASURE, fit);
 			window.removeEventListener("resize", reportHitRect);
-			takeMouse(false);
 		};
 	}, [fit, reportHitRect]);
 
@@ -86,10 +83,7 @@ export function useOverlayWindow(screen: OverlayScreen) {
 	}, [isDragging]);
 
 	const needsMouse = isMenuOpen || isBusy || isDragging || toastCount > 0;
-	useEffect(() => {
-		if (needsMouse) takeMouse(true);
-		else if (!isHovered) takeMouse(false);
-	}, [needsMouse, isHovered]);
+	useEffect(() => takeMouse(needsMouse), [needsMouse]);
 
 	// Before this is painted, and once more when all of it is in its place.
 	useLayoutEffect(fit, [isMenuOpen, isBusy, isDragging, toastCount, isHovered, fit]);

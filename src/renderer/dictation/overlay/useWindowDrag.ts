@@ -1,15 +1,14 @@
-import { type MouseEvent, useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { tell } from "#renderer/dictation/tell.ts";
+import type { OverlayHitRect } from "#types/settings.ts";
 
 /** The main process moves the window with the pointer, from a press to its release anywhere in the page. */
 export function useWindowDrag() {
 	const [isDragging, setIsDragging] = useState(false);
-	const handleMouseDown = useCallback((event: Pick<MouseEvent, "button" | "preventDefault">) => {
-		if (event.button !== 0) return;
+	const startDrag = useCallback((pressed: OverlayHitRect) => {
 		setIsDragging(true);
-		tell("The window could not be moved", bridge.startWindowDrag());
-		event.preventDefault();
+		tell("The window could not be moved", bridge.startWindowDrag(pressed));
 	}, []);
 	useEffect(() => {
 		if (!isDragging) return;
@@ -20,5 +19,5 @@ export function useWindowDrag() {
 			tell("The window is still being moved", bridge.stopWindowDrag());
 		};
 	}, [isDragging]);
-	return { isDragging, handleMouseDown };
+	return { isDragging, startDrag };
 }

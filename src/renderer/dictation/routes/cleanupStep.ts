@@ -1,6 +1,6 @@
 import { logger } from "#renderer/app/logger.ts";
 import { getChosenAgentName } from "#renderer/dictation/agentName.ts";
-import { getSystemPrompt, reasoningService } from "#renderer/reasoning/reasoningService.ts";
+import { getSystemPrompt, orAborted, reasoningService } from "#renderer/reasoning/reasoningService.ts";
 import { withReader } from "#renderer/reasoning/untilReaderIsLeft.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
@@ -13,6 +13,7 @@ import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { estimateTokens } from "#utils/reasoning/contextBudget.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { canRead, readerConfig } from "#utils/reasoning/whoReads.ts";
+import { withoutFence } from "#utils/reasoning/withoutFence.ts";
 import { truncateRunawayText } from "#utils/transcript/runawaySegment.ts";
 import {
 	collapseMarkdownRepetition,
@@ -61,20 +62,22 @@ export interface TidyWords {
 
 /**
  * Between the recogniser and the place where the text goes. Whatever a model does here, the words arrive; only a question
- * to the agent can fail.
+ * to the agent can fail. When `calledOff` is aborted, nobody waits for the model any longer.
  */
 export const cleanUpTranscription = (
 	transcript: string,
 	source: string,
 	settings: () => SettingsValues,
 	askCloud?: AskCloud,
-): Promise<TidyWords> => withReader((signal) => cleanUp(transcript, source, settings(), signal, askCloud));
+	calledOff = new AbortController().signal,
+): Promise<TidyWords> =>
+	withReader((left) => cleanUp(transcript, source, settings(), { left, calledOff }, askCloud));
 
 async function cleanUp(
 	transcript: string,
 	source: string,
 	settings: SettingsValues,
-	left: AbortSignal,
+	{ left, calledOff }: Record<"left" | "calledOff", AbortSignal>,
 	askCloud?: AskCloud,
 ): Promise<TidyWords> {
 	const text = transcript.trim();
@@ -93,12 +96,13 @@ async function cleanUp(
 	const ask = (signal: AbortSignal) =>
 		isForCloud ? askCloud(text) : reasoningService.processText(text, model, agentName, config, signal);
 	if (kind === "agent") {
-		const answer = collapseMarkdownRepetition(await ask(left)).text.trim();
+		const asked = await ask(AbortSignal.any([left, calledOff]));
+		const answer = withoutFence(collapseMarkdownRepetition(asked).text).trim();
 		if (!answer || answer === text) throw new Error("The model gave no answer.");
 		return { text: answer };
 	}
 	try {
-		const tidied = await withinLimit((late) => ask(AbortSignal.any([late, left])));
+		const tidied = await withinLimit((late) => ask(AbortSignal.any([late, left])), calledOff);
 		const isOwnPrompt = Boolean(settings.customPrompts.cleanup);
 		const whole = withoutLoops(tidied, settings.removeTranscriptionLoops);
 		const answer = isOwnPrompt ? whole : withoutRemarks(whole, text);
@@ -107,6 +111,7 @@ async function cleanUp(
 		if (isTidyForm(text, answer, { prompt, isOwnPrompt })) return { text: answer };
 		return keep({ messageKey: "dictation.tidying.unlike" });
 	} catch (error) {
+		if (calledOff.aborted) return { text };
 		left.throwIfAborted();
 		const { status } = error instanceof ServerFailure ? error : {};
 		return keep({ code: errorCode(error), status, rawMessage: errorMessage(error) });
@@ -120,14 +125,14 @@ function withoutLoops(answer: string, cutsRunaway: boolean): string {
 }
 
 /** Nobody waits longer for better words, and the next ones don't stand in line behind them. */
-async function withinLimit(ask: (signal: AbortSignal) => Promise<string>): Promise<string> {
-	const callOff = new AbortController();
-	let limit: ReturnType<typeof setTimeout> | undefined;
-	const late = new Promise<never>((_resolve, reject) => {
-		limit = setTimeout(() => {
-			reject(new ServerFailure("The model took too long", 408));
-			callOff.abort();
-		}, CLEANUP_LIMIT_MS);
-	});
-	return Promise.race([ask(callOff.signal), late]).finally(() => clearTimeout(limit));
+async function withinLimit(
+	ask: (signal: AbortSignal) => Promise<string>,
+	calledOff: AbortSignal,
+): Promise<string> {
+	calledOff.throwIfAborted();
+	const late = new AbortController();
+	const tooLate = () => late.abort(new ServerFailure("The model took too long", 408));
+	const limit = setTimeout(tooLate, CLEANUP_LIMIT_MS);
+	const signal = AbortSignal.any([late.signal, calledOff]);
+	return orAborted(ask(signal), signal).finally(() => clearTimeout(limit));
 }

@@ -1,5 +1,6 @@
 import { i18n } from "#renderer/app/i18n.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import type { HeardSpeech } from "#types/speech.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
@@ -12,16 +13,10 @@ export interface ResultNeeds {
 	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<TidyWords>;
 }
 
-interface HeardText {
-	text: string;
-	/** Parts of the recording are missing. */
-	incomplete?: true;
-}
-
 /** What every route does with a recogniser's text: it is repaired, then tidied up. */
 export async function makeResult(
 	source: string,
-	hear: () => Promise<HeardText>,
+	hear: () => Promise<HeardSpeech>,
 	needs: ResultNeeds,
 	askCloud?: AskCloud,
 ): Promise<DictationResult> {

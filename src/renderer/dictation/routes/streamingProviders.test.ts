@@ -17,13 +17,13 @@ const members = {
 const bridge = standInBridge(members as unknown as Partial<AppBridge>);
 
 test.each([
-	["dictation by default", "dictation", undefined, "", "openai-realtime", "openai-realtime"],
-	["notes by default", "notes", undefined, "", "deepgram", "deepgram"],
-	["as configured", "notes", "assemblyai", "", "assemblyai", "assemblyai"],
-	["an unknown name", "notes", "toString", "", "toString", "deepgram"],
-	["a realtime model", "notes", "deepgram", "gpt-4o-transcribe", "deepgram", "openai-realtime"],
-] as const)("%s", (_case, context, streamingProvider, cloudTranscriptionModel, name, receiver) => {
-	const choice = { context, streamingProvider, cloudTranscriptionModel };
+	["dictation by default", "dictation", undefined, "cloud", "openai-realtime", "openai-realtime"],
+	["notes by default", "notes", undefined, "cloud", "deepgram", "deepgram"],
+	["as configured", "notes", "assemblyai", "cloud", "assemblyai", "assemblyai"],
+	["an unknown name", "notes", "toString", "cloud", "toString", "deepgram"],
+	["a realtime model", "notes", "deepgram", "openai", "deepgram", "openai-realtime"],
+] as const)("%s", (_case, context, streamingProvider, service, name, receiver) => {
+	const choice = { context, streamingProvider, hearer: { service } };
 	expect(getStreamingProviderName(choice)).toBe(name);
 	expect(getStreamingProvider(bridge, choice).send?.(new Uint8Array())).toBe(receiver);
 });

@@ -1,9 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { SttConfig } from "#types/speech.ts";
-import type { RouteSettings } from "#utils/dictation/chooseRoute.ts";
-import { isLiveModel } from "#utils/speech/speechModel.ts";
-import { whoHears } from "#utils/speech/whoHears.ts";
+import { type HearerSettings, type LiveHearer, whoHearsLive } from "#utils/speech/whoHears.ts";
 
 /** What each service that recognises while the user speaks is asked through. */
 const createStreamingProviders = (bridge: AppBridge) => ({
@@ -48,7 +46,7 @@ interface StreamingChoice {
 	context: "dictation" | "notes";
 	/** As the cloud's configuration names it. */
 	streamingProvider?: string;
-	cloudTranscriptionModel: string;
+	hearer: Pick<LiveHearer, "service"> | null;
 }
 const defaultProvider = ({ context }: StreamingChoice) =>
 	context === "notes" ? "deepgram" : "openai-realtime";
@@ -61,23 +59,21 @@ export const getStreamingProviderName = (choice: StreamingChoice): string =>
 export function getStreamingProvider(bridge: AppBridge, choice: StreamingChoice): StreamingProvider {
 	const providers = createStreamingProviders(bridge);
 	// It recognises in one way only, whatever else is configured.
-	if (isLiveModel(choice.cloudTranscriptionModel)) return providers["openai-realtime"];
+	if (choice.hearer?.service === "openai") return providers["openai-realtime"];
 	const name = getStreamingProviderName(choice);
 	return providers[
 		Object.hasOwn(providers, name) ? (name as keyof StreamingProviders) : defaultProvider(choice)
 	];
 }
 
-type StreamingSettings = Pick<SettingsValues, keyof RouteSettings | "openaiApiKey">;
-
-/** Whether a dictation is heard while it is spoken. Nobody hears it who wouldn't be sent its recording. */
-export function shouldUseStreaming(settings: StreamingSettings, config: SttConfig | null): boolean {
-	const { route, provider } = whoHears(settings);
-	if (provider === "local" || provider === "lan" || config?.dictation?.mode === "batch") return false;
-	const isAccount = route === "account";
-	if (!isLiveModel(settings.cloudTranscriptionModel)) {
-		return isAccount && config?.dictation?.mode === "streaming";
-	}
-	const hasOwnKey = settings.cloudTranscriptionMode === "byok" && settings.openaiApiKey.trim() !== "";
-	return (settings.cloudTranscriptionProvider || "openai") === "openai" && (isAccount || hasOwnKey);
+/** Whether a dictation is heard while it is spoken. */
+export function shouldUseStreaming(
+	settings: HearerSettings & Pick<SettingsValues, "openaiApiKey">,
+	config: SttConfig | null,
+): boolean {
+	const hearer = whoHearsLive(settings);
+	const mode = config?.dictation?.mode;
+	if (!hearer || mode === "batch") return false;
+	if (hearer.service === "cloud") return mode === "streaming";
+	return hearer.isByAccount || settings.openaiApiKey.trim() !== "";
 }

@@ -98,7 +98,10 @@ function Tools({ editor, disabled, className }: EditorToolbarProps & { editor: E
 					},
 	});
 	if (!now) return null;
-	const act = (run: Run) => () => run(editor.chain().focus()).run();
+	const act = (run: Run) => () => {
+		editor.view.focus(); // its command waits for the next frame, and the next letter would be lost
+		run(editor.chain()).run();
+	};
 	const toggles = (tools: Tool<ToggleName>[]) =>
 		tools.map(({ name, icon, run }) => (
 			<ToolButton
@@ -106,7 +109,6 @@ function Tools({ editor, disabled, className }: EditorToolbarProps & { editor: E
 				icon={icon}
 				label={label(name)}
 				aria-pressed={now.active.includes(name)}
-				onMouseDown={keepFocus}
 				onClick={act(run)}
 			/>
 		));
@@ -139,7 +141,6 @@ function Tools({ editor, disabled, className }: EditorToolbarProps & { editor: E
 			<ToolButton
 				icon={Minus}
 				label={label("horizontalRule")}
-				onMouseDown={keepFocus}
 				onClick={act((chain) => chain.setHorizontalRule().command(goToText))}
 			/>
 			<ToolLine />
@@ -147,19 +148,14 @@ function Tools({ editor, disabled, className }: EditorToolbarProps & { editor: E
 				icon={Undo2}
 				label={label("undo")}
 				disabled={!now.canUndo}
-				onMouseDown={keepFocus}
 				onClick={act((chain) => chain.undo())}
 			/>
 			<ToolButton
 				icon={Redo2}
 				label={label("redo")}
 				disabled={!now.canRedo}
-				onMouseDown={keepFocus}
 				onClick={act((chain) => chain.redo())}
 			/>
 		</Toolbar>
 	);
 }
-
-/** The selection stays in the editor. */
-const keepFocus = (event: { preventDefault(): void }) => event.preventDefault();

@@ -45,7 +45,8 @@ export function LinkTool({ editor }: { editor: Editor }) {
 		setIsOpen(next);
 	};
 	const apply = () => {
-		const link = editor.chain().focus().extendMarkRange("link");
+		editor.view.focus(); // its command waits for the next frame, and the next letters would be lost
+		const link = editor.chain().extendMarkRange("link");
 		const href = hasScheme(wanted) ? wanted : `https://${wanted}`;
 		const { selection } = editor.state;
 		const known = selectedAddress(editor.state);
@@ -61,7 +62,7 @@ export function LinkTool({ editor }: { editor: Editor }) {
 		event.stopPropagation();
 		if (event.key === "Enter") return apply();
 		setIsOpen(false);
-		editor.commands.focus();
+		editor.view.focus();
 	};
 	return (
 		<Popover

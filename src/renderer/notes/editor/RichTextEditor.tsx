@@ -1,10 +1,11 @@
 import "#renderer/notes/prose.css";
 import "./editor.css";
+import { Selection } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
 import { type Editor, EditorContent, useEditor } from "@tiptap/react";
 import { BubbleMenu } from "@tiptap/react/menus";
 import {
 	type CSSProperties,
-	type MouseEvent,
 	type ReactNode,
 	type Ref,
 	useEffect,
@@ -42,6 +43,22 @@ interface RichTextEditorProps {
 	selectionActions?: (editor: Editor) => ReactNode;
 }
 const noHandlers: BrewChipHandlers = {};
+/** Nobody sees a caret that was left behind: with Shift, all from there on would be marked, and gone with the next letter. */
+const setCaretFirst = (view: EditorView, { shiftKey, clientX, clientY }: MouseEvent) => {
+	const place = shiftKey && !view.hasFocus() && view.posAtCoords({ left: clientX, top: clientY });
+	if (place) view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(place.pos))));
+	return false;
+};
+/** The browser puts the caret at the beginning, and the kit mends that too late where the computer is busy. */
+const showCaret = (view: EditorView) => {
+	view.focus();
+	return false;
+};
+/** A key that leads to the beginning right after the focus is the user's: the kit took it for the browser's, too. */
+const leadByKey = (view: EditorView) => {
+	(view as EditorView & { input: { lastFocus: number } }).input.lastFocus = 0;
+	return false;
+};
 const BELOW_SELECTION = { placement: "bottom-start", offset: 4 } as const;
 
 /**
@@ -55,7 +72,13 @@ export function RichTextEditor(props: RichTextEditorProps) {
 	const editorProps = useMemo(
 		() => ({
 			...markdownClipboard,
-			handleDOMEvents: leaveToOthers,
+			handleDOMEvents: {
+				...markdownClipboard.handleDOMEvents,
+				...leaveToOthers,
+				mousedown: setCaretFirst,
+				focus: showCaret,
+			},
+			handleKeyDown: leadByKey,
 			attributes: { class: "prose", ...(ariaLabel && { "aria-label": ariaLabel, "aria-multiline": "true" }) },
 		}),
 		[ariaLabel],
@@ -85,28 +108,21 @@ export function RichTextEditor(props: RichTextEditorProps) {
 	useEffect(() => editor.setEditable(!disabled, false), [editor, disabled]);
 	useImperativeHandle(editorRef, () => editor, [editor]);
 
-	const writeOn = (event: MouseEvent) => {
-		if (disabled || editor.isFocused || editor.view.dom.contains(event.target as Node)) return;
-		event.preventDefault();
-		editor.commands.focus("end");
-	};
 	return (
 		<BrewChipContext value={brewChipHandlers}>
 			<div
-				role="presentation"
-				className={classes("min-h-full", disabled && "pointer-events-none")}
+				className={classes("h-full", disabled && "pointer-events-none")}
 				// The editor keeps its own from the beginning, also when another language is chosen
 				style={{ "--placeholder": JSON.stringify(placeholder ?? "") } as CSSProperties}
-				onMouseDown={writeOn}
 			>
-				<EditorContent editor={editor} />
+				<EditorContent editor={editor} className="h-full" />
 			</div>
 			{selectionActions && !disabled && (
 				<BubbleMenu
 					ref={bar}
 					editor={editor}
 					options={BELOW_SELECTION}
-					className="z-(--z-menu) flex rounded-md bg-raised p-0.5 shadow-md"
+					className="z-(--z-sticky) flex rounded-md bg-raised p-0.5 shadow-md"
 				>
 					{selectionActions(editor)}
 				</BubbleMenu>

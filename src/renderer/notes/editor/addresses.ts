@@ -46,8 +46,14 @@ export const Addresses = Extension.create({
 				handlePaste({ state }, _event, { content }) {
 					const text = content.textBetween(0, content.size, "\n").trim();
 					const [address] = findAddresses(text);
-					if (state.selection.empty || address?.to !== text.length || address.from > 0) return false;
-					return !selectedAddress(state) && editor.commands.setLink({ href: address.href });
+					const { empty, from, to } = state.selection;
+					if (empty || address?.to !== text.length || address.from > 0) return false;
+					const [old, ...more] = key.getState(state)?.find(from + 1, to - 1, ({ href }) => href) ?? [];
+					if (!old) return editor.commands.setLink({ href: address.href });
+					const isAlone =
+						state.doc.textBetween(old.from, old.to) === state.doc.textBetween(from, to, " ").trim();
+					if (isAlone && more.length === 0) editor.commands.setTextSelection({ from: old.from, to: old.to });
+					return false;
 				},
 			},
 		});

@@ -1,4 +1,5 @@
 import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from "@tiptap/pm/model";
+import { AllSelection } from "@tiptap/pm/state";
 import type { EditorProps } from "@tiptap/pm/view";
 import { partTexts } from "#utils/insertion/partTexts.ts";
 import { NoteText } from "./markdown/noteText.ts";
@@ -10,14 +11,23 @@ import { readPastedPage } from "./pastedPage.ts";
 type Clipboard =
 	| "clipboardTextParser"
 	| "clipboardTextSerializer"
+	| "handleDOMEvents"
 	| "handlePaste"
 	| "transformCopied"
 	| "transformPasted"
 	| "transformPastedHTML";
 
+/** Of what is being pasted. */
+let plainText = "";
+
 /** Plain text is read as Markdown, and what is copied leaves as such. */
 export const markdownClipboard: Pick<EditorProps, Clipboard> = {
-	transformPastedHTML: readPastedPage,
+	handleDOMEvents: {
+		paste(_view, { clipboardData }) {
+			plainText = clipboardData?.getData("text/plain") ?? "";
+		},
+	},
+	transformPastedHTML: (html) => readPastedPage(html, plainText),
 	transformPasted: ({ content, openStart, openEnd }, { state: { selection } }) => {
 		const isInTitle = selection.$from.parent.type.name === "heading"; // which is one line
 		return new Slice(partParagraphs(content, isInTitle), openStart, openEnd);
@@ -40,7 +50,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		const [line, ...more] = doc.children;
 		if (line?.type.name !== "paragraph" || more.length > 0) return new Slice(doc.content, 0, 0);
 		// It joins the line and the formats that it is pasted into, with the blank before it, which Markdown leaves out.
-		const blanks = isLiteral ? "" : (/^[^\S\r\n]+(?=\S)/.exec(plain)?.[0] ?? "");
+		const blanks = isLiteral ? "" : (/^[ \t]+(?=\S)/.exec(plain)?.[0] ?? "");
 		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
 		const { $from, $to } = state.selection;
 		const isDropped = place.pos !== $from.pos; // where the pointer is, not the caret
@@ -50,21 +60,30 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		);
 		return new Slice(Fragment.from(line.copy(Fragment.from(formatted))), 1, 1);
 	},
-	transformCopied: (slice, { state }) => withDays(slice, state.selection.$from),
+	transformCopied: (slice, { state: { selection } }) =>
+		withDays(selection instanceof AllSelection ? withOpenEnds(slice) : slice, selection.$from),
 	clipboardTextSerializer: (slice, { state }) => {
-		const { schema } = state;
+		const { schema, selection } = state;
 		const { content, openStart } = slice;
-		const isLine = openStart > 0 || content.firstChild?.type.name === "paragraph";
+		const isWhole = openStart === 0 || selection instanceof AllSelection;
+		const isLine = !isWhole || content.firstChild?.type.name === "paragraph";
 		const line = isLine ? onlyTextblock(content.content) : null;
 		// Other programs get a path or a price without escapes.
 		if (line?.children.every(({ marks }) => marks.length === 0))
 			return line.textBetween(0, line.content.size, "", "\n");
 		return new NoteText(schema, { isPlain: true })
-			.write(asDocument(schema, line ? line.content.content : markedBlocks(slice, state.selection.$from)))
+			.write(asDocument(schema, line ? line.content.content : markedBlocks(slice, selection.$from)))
 			.replace(/^\u00a0/gm, " ")
 			.trimEnd();
 	},
 };
+
+/** All of a text joins the line that it is pasted into, as if it had been marked from its first letter to its last. */
+function withOpenEnds({ content }: Slice): Slice {
+	const last = content.lastChild;
+	const isEmptyLine = content.childCount > 1 && last?.type.name === "paragraph" && last.childCount === 0;
+	return Slice.maxOpen(isEmptyLine ? content.cut(0, content.size - last.nodeSize) : content);
+}
 
 /** Letters and pages often part their paragraphs by two line breaks, which Markdown can only write with a "\" between them. */
 function partParagraphs(content: Fragment, atEachBreak: boolean): Fragment {

@@ -17,6 +17,8 @@ import type { NodeType } from "@tiptap/pm/model";
 import { StarterKit } from "@tiptap/starter-kit";
 import { Addresses, LINK_ATTRIBUTES } from "./addresses.ts";
 import { BrewChip } from "./brewChip.ts";
+import { CellBar } from "./cellBar.ts";
+import { DraggedWords } from "./draggedWords.ts";
 import { emphasisRule } from "./emphasis.ts";
 import { Highlight } from "./highlight.ts";
 import { joinLines, onLines, splitLines } from "./lines.ts";
@@ -144,7 +146,9 @@ export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyE
 	}),
 	Code.extend({ excludes: "", priority: 10 }), // the kit's own lets no other mark stand beside it
 	Highlight,
+	CellBar,
 	Addresses,
+	DraggedWords,
 	Typing,
 	ReturnOverWords,
 	TaskList.extend({ addCommands: onLines(splitLines) }).configure({

@@ -1,15 +1,22 @@
 import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
+import { markCellBars } from "./cellBar.ts";
 
-/** From a web page, a letter or a spreadsheet: what the editor would leave out, in a form that it knows. */
-export function readPastedPage(html: string): string {
+/**
+ * From a web page, a letter or a spreadsheet: what the editor would leave out, in a form that it knows. `plain` is the same
+ * as plain text.
+ */
+export function readPastedPage(html: string, plain = ""): string {
 	// The editor hears no break at their end, and words would run together.
 	const pasted = html.replace(/((?:<br[^>]*>)+)(<\/(?:mark|font|small|big|button)>)/gi, "$2$1");
 	if (pasted.includes("data-pm-slice")) return pasted;
 	const page = new DOMParser().parseFromString(pasted, "text/html");
+	if (!page.querySelector("p, div, li, td, dd, h1, h2, h3, h4, h5, h6, pre, section, article"))
+		partWords(page, plain);
 	for (const link of page.querySelectorAll("a"))
 		if (isAddress(link.textContent, link.href)) link.replaceWith(link.textContent);
 	for (const part of page.querySelectorAll<HTMLElement>(`:is(${WORDS}, summary, slot)[style*=display]`))
 		readLine(part);
+	for (const row of page.querySelectorAll<HTMLElement>("[style*=flex], [style*=grid]")) partItems(row);
 	for (const title of page.querySelectorAll("h4, h5, h6")) {
 		const known = page.createElement("h3");
 		known.append(...title.childNodes);
@@ -48,6 +55,30 @@ function readLine(part: HTMLElement): void {
 	line.append(part);
 }
 
+/** Who marks a single row of a page gets its parts without the row: only the plain text says that they stood apart. */
+function partWords(page: Document, plain: string): void {
+	const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
+	let end = 0;
+	for (let last = "", node = texts.nextNode(); node; last = node.nodeValue ?? "", node = texts.nextNode()) {
+		const text = node.nodeValue ?? "";
+		for (const [index, word] of (text.match(/\S+/g) ?? []).entries()) {
+			const start = plain.indexOf(word, end);
+			if (start < 0) return;
+			const isApart = start > end && !plain.slice(end, start).trim();
+			if (index === 0 && isApart && /\S$/.test(last) && /^\S/.test(text)) node.nodeValue = ` ${text}`;
+			end = start + word.length;
+		}
+	}
+}
+
+/** Whatever stands in a row has its own place there, without a blank. */
+function partItems(row: HTMLElement): void {
+	if (!/^(?:inline-)?(?:flex|grid)$/.test(row.style.display) || row.closest("pre")) return;
+	const isColumn = row.style.flexDirection.startsWith("column");
+	for (const item of Array.from(row.childNodes).slice(1))
+		item.before(isColumn ? row.ownerDocument.createElement("br") : " ");
+}
+
 const boxOf = (item: Element) => {
 	const box = item.querySelector<HTMLInputElement>("input[type=checkbox]");
 	return box?.closest("li") === item ? box : null;
@@ -68,9 +99,14 @@ function readTasks(list: HTMLUListElement): void {
 	}
 }
 
-/** A picture becomes a link to it. Small ones are signs such as "👍". */
+const toPixels = (size: string) => Number.parseFloat(size) * (/r?em$/.test(size) ? 16 : 1);
+/** "👍", ":tada:". */
+const SIGN = /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{ASCII}*|:[\w+-]+:)$/u;
+/** A picture becomes a link to it. Signs stay, and so do other words in place of small ones. */
 function readImage(image: HTMLImageElement): void {
-	const isSign = image.width > 0 && image.width <= 32;
+	const { width, height } = image.style;
+	const sizes = [image.width, image.height, ...[width, height].map(toPixels)];
+	const isSign = SIGN.test(image.alt) || sizes.some((size) => size > 0 && size <= 32);
 	if (isSign || !/^https?:/.test(image.src) || image.closest("a")) return image.replaceWith(image.alt);
 	const link = image.ownerDocument.createElement("a");
 	link.href = image.src;
@@ -78,7 +114,8 @@ function readImage(image: HTMLImageElement): void {
 	image.replaceWith(link);
 }
 
-const BLOCKS = "table, ul, ol, pre, blockquote, h1, h2, h3, h4, h5, h6, p + p, div + div";
+const PAGE_PARTS = "table, pre, blockquote, h1, h2, h3, h4, h5, h6";
+const BLOCKS = "ul, ol, p + p, div + div";
 /** The editor shows Markdown's tables as text. Those that only place parts of a page become these parts. */
 function readTable(table: HTMLTableElement): void {
 	const page = table.ownerDocument;
@@ -88,7 +125,11 @@ function readTable(table: HTMLTableElement): void {
 		table.before(title);
 	}
 	const rows = Array.from(table.rows, ({ cells }) => Array.from(cells));
-	const isLayout = table.querySelector(BLOCKS) !== null || rows.every((cells) => cells.length < 2);
+	const hasColumns = rows.filter((cells) => cells.length > 1).length > 1;
+	const isLayout =
+		table.querySelector(PAGE_PARTS) !== null ||
+		(table.querySelector(BLOCKS) !== null && !hasColumns) ||
+		rows.every((cells) => cells.length < 2);
 	if (isLayout) {
 		const parts = rows.flat().map((cell) => {
 			const part = page.createElement("div");
@@ -97,7 +138,9 @@ function readTable(table: HTMLTableElement): void {
 		});
 		return table.replaceWith(...parts);
 	}
-	for (const part of table.querySelectorAll("br, p, div")) part.replaceWith(" ", ...part.childNodes, " ");
+	markCellBars(table);
+	for (const part of table.querySelectorAll("br, p, div, ul, ol, li"))
+		part.replaceWith(" ", ...part.childNodes, " ");
 	const lines = rows.map((cells) => [...cells.flatMap((cell) => ["| ", ...cell.childNodes, " "]), "|"]);
 	lines.splice(1, 0, [`|${"---|".repeat(rows[0]?.length ?? 1)}`]);
 	const text = page.createElement("p");

@@ -14,13 +14,29 @@ import type { EditorView } from "@tiptap/pm/view";
 export const Typing = Extension.create({
 	name: "typing",
 	priority: 1, // after the lists and code, which Tab indents
-	// It would lead to a tool, which the next blank presses.
-	addKeyboardShortcuts: () => ({ Tab: ({ editor }) => editor.state.selection instanceof TextSelection }),
+	addKeyboardShortcuts: () => ({
+		Tab({ editor: { state, view } }) {
+			const { selection, tr } = state;
+			if (!(selection instanceof TextSelection)) return false;
+			// Between words it parts them; before them it would make code, in place of marked ones nobody wants it
+			if (selection.empty && selection.$from.parentOffset > 0)
+				view.dispatch(tr.insertText("\t").scrollIntoView());
+			return true; // it would lead to a tool, which the next blank presses
+		},
+		/** Browsers leave the caret where it is if the text begins with a summary's chip or a divider. */
+		"Mod-Home"({ editor: { state, view } }) {
+			const start = state.doc.firstChild?.isAtom && Selection.findFrom(state.doc.resolve(0), 1, true);
+			if (start) view.dispatch(state.tr.setSelection(start).scrollIntoView());
+			return Boolean(start);
+		},
+	}),
 	addProseMirrorPlugins: () => [
 		new Plugin({
 			view: () => ({ update: placeCaret }),
 			props: {
 				handleTextInput: writeBelow,
+				// An input method (229) has its place before the first letter
+				handleDOMEvents: { keydown: (view, { keyCode }) => keyCode === 229 && writeBelow(view) && false },
 				// Dictated words are pasted, into the line that this makes for them.
 				handlePaste(view) {
 					view.dispatch(closeHistory(view.state.tr));

@@ -2,7 +2,7 @@
 import { Editor } from "@tiptap/core";
 import { expect, test } from "vitest";
 import { editorKit } from "./editorKit.ts";
-import { EditorSession } from "./editorSession.ts";
+import { addEdit, deliverEdits, EditorSession } from "./editorSession.ts";
 
 /** What an editor of its own makes of a text. */
 function edit(undoKey: string, markdown: string, work: (editor: Editor) => void): string {
@@ -83,4 +83,23 @@ test("words whose format couldn't be written can be taken back after a look at a
 		editor.commands.insertContent("<i>.</i>");
 	});
 	expect(edit("g", text, ({ commands }) => commands.undo())).toBe("- [ ] milk");
+});
+
+test("what was written for the user can be undone and redone, also in a text that had no editor yet", () => {
+	const cut = "- bread";
+	addEdit("h", list, cut);
+	expect(edit("h", cut, ({ commands }) => commands.undo())).toBe(list);
+	expect(edit("h", list, ({ commands }) => commands.redo())).toBe(cut);
+	const typed = edit("h", cut, (editor) => {
+		editor.commands.insertContentAt(3, "white ");
+		deliverEdits();
+		addEdit("h", "- white bread", "- white bread\n\nEnd");
+		editor.commands.insertContentAt(3, "good ");
+	});
+	expect(typed).toBe("- good white bread\n\nEnd");
+	const undo = (before: string) => edit("h", before, ({ commands }) => commands.undo());
+	expect(undo(typed)).toBe("- white bread\n\nEnd");
+	expect(undo("- white bread\n\nEnd")).toBe("- white bread");
+	expect(undo("- white bread")).toBe(cut);
+	expect(undo(cut)).toBe(list);
 });

@@ -77,6 +77,26 @@ test.each(["#", "12.", "-", ">"])("Return leaves a line that holds only %s", (si
 	expect(editor.state.doc.toString()).toBe(`doc(paragraph("${sign}"), paragraph("next"))`);
 });
 
+test("Tab parts words, as in a small table, and does nothing before them or to marked ones", () => {
+	const { type, press, find, read } = openEditor("");
+	press("Tab");
+	for (const [word, key] of [
+		["Flour", "Tab"],
+		["500", "Tab"],
+		["2", "Enter"],
+		["", "Tab"],
+		["Milk", "Tab"],
+	] as const) {
+		type(word);
+		press(key);
+	}
+	find("500", true);
+	press("Tab");
+	const words = read();
+	expect(words).toBe("Flour\t500\t2\n\nMilk\t");
+	expect(openEditor(words).editor.getText()).toBe(words);
+});
+
 /** As other programs write it: longer than all words together. */
 const PICTURE = `[1]: <data:image/png;base64,${"A1b2".repeat(30_000)}>`;
 test.each([
@@ -222,6 +242,14 @@ test("a line that becomes a list stays apart from the one below an empty line", 
 	expect(read()).toBe("milk\n\n\n\n- eggs");
 });
 
+test("Ctrl+Home leads to the first words, also below a summary", () => {
+	const { press, type, find, read } = openEditor("[brew:7|Plan|2026-01-31]\n\nmilk\n\neggs");
+	find("eggs");
+	press("Home", { ctrlKey: true });
+	type("oat ");
+	expect(read()).toBe("[brew:7|Plan|2026-01-31]\n\noat milk\n\neggs");
+});
+
 test("empty lines above an item's title leave it in its list", () => {
 	const { editor, read } = openEditor("- # Plan\n- eggs");
 	editor.commands.insertContentAt(2, { type: "paragraph" });
@@ -270,6 +298,22 @@ test.each([
 		'<span style="display: block">one</span><b style="display: block">two</b>',
 		"one\n\n**two**",
 	],
+	["a row of a page", '<div style="display: flex"><span>Total</span><b>$12.50</b></div>', "Total **$12.50**"],
+	[
+		"a column of a page",
+		'<div style="display: flex; flex-direction: column"><span>Ann</span><span>Bob</span></div>',
+		"Ann\nBob",
+	],
+	[
+		"a sign whose size is in its style",
+		'<p>Done <img alt="(y)" src="https://x.org/up.png" style="width: 1.4em"></p>',
+		"Done (y)",
+	],
+	[
+		"signs of any size",
+		'<p><img alt=":+1:" src="https://x.org/up.png"> <img alt="👍🏽" src="https://x.org/up.png"></p>',
+		":+1: 👍🏽",
+	],
 	["a letter", "<div>Hi Ann,<br><br>See you.<br>Bob</div>", "Hi Ann,\n\nSee you.\nBob"],
 	["words on lines", "<b>Hi</b> Ann,<br> <br>\n<i>See</i> you.<br>Bob", "**Hi** Ann,\n\n*See* you.\nBob"],
 	["a deep title", "<h5>Plan</h5>", "### Plan"],
@@ -284,6 +328,11 @@ test.each([
 		"a cell of two lines",
 		"<table><tr><td><div>Ann</div>Lead</td><td>9</td></tr></table>",
 		"| Ann Lead | 9 |\n|---|---|",
+	],
+	[
+		"cells of several paragraphs, lists and lines",
+		"<table><tr><td>Part</td><td>Who</td></tr><tr><td>Harbour | <b>dawn||</b></td><td><p>Ann</p><p>Bob</p></td></tr><tr><td>2</td><td><ul><li>Eve</li><li>Jo</li></ul></td></tr></table>",
+		"| Part | Who |\n|---|---|\n| Harbour \\| **dawn\\|\\|** | Ann Bob |\n| 2 | Eve Jo |",
 	],
 	["code", "<pre><code>a\n  b\n</code></pre>", "```\na\n  b\n```"],
 	["code in boxes", "<pre><div><div>a</div><div><br></div><div>  b</div></div></pre>", "```\na\n\n  b\n```"],
@@ -315,7 +364,9 @@ test.each([
 	["words that look like numbers", "", "ok. Go", "ok. Go"],
 	["the end of a letter", "", "Regards\nAnn\n-- \nAnn Lee", "Regards\nAnn\n\\--\nAnn Lee"],
 	["a title", "", "Plan\n====\ntext", "# Plan\n\ntext"],
+	["a table", "", "|a|b|\n|-|-|\n|5\\|6|*7*|", "|a|b|\n|-|-|\n|5\\|6|*7*|"],
 	["lines with their indents", "", "server:\n  port: 80\n    - a", "server:\n  port: 80\n    - a"],
+	["a paragraph of Japanese", "", "　第一段落", "　第一段落"],
 	["Markdown", "", "1. **soft**\n2. ==seen==", "1. **soft**\n2. ==seen=="],
 ])("pasted as plain text: %s", (_case, words, copied, stored) => {
 	const { editor, find, read } = openEditor(words);
@@ -346,6 +397,55 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+test.each([
+	["a word", "Anna", "Dear Anna!, how are you"],
+	["a title", "# Anna\n", "Dear Anna!, how are you"],
+	["two lines", "Anna\n\nBob", "Dear Anna\n\nBob!, how are you"],
+])(
+	"a note of %s that was marked as a whole joins the line that it is pasted into",
+	(_case, copied, stored) => {
+		const { editor } = openEditor(copied);
+		editor.commands.selectAll();
+		const page = editor.view.serializeForClipboard(editor.state.selection.content()).dom.innerHTML;
+		const other = openEditor("Dear , how are you");
+		other.find("Dear ");
+		other.editor.view.pasteHTML(page, new Event("paste") as ClipboardEvent);
+		other.type("!");
+		expect(other.read()).toBe(stored);
+	},
+);
+
+test.each([
+	["all of the note", "https://x.org/old", [0, 19], "https://x.org/new"],
+	["the blank beside it", "see https://x.org/old now", [4, 22], "see https://x.org/new now"],
+	["the end of its line", "https://x.org/old\n\nnow", [1, 20], "https://x.org/new\n\nnow"],
+	["a word beside it", "see https://x.org/old", [1, 22], "https://x.org/new"],
+	["a word beside it only", "see https://x.org/old", [1, 4], "[see](https://x.org/new) https://x.org/old"],
+] as const)("an address pasted over %s leads nowhere unseen", (_case, text, [from, to], stored) => {
+	const { editor, read } = openEditor(text);
+	editor.commands.setTextSelection({ from, to });
+	if (from === 0) editor.commands.selectAll();
+	editor.view.pasteText("https://x.org/new", new Event("paste") as ClipboardEvent);
+	expect(read().trim()).toBe(stored);
+});
+
+test.each([
+	["a word before another", "the quick fox, a lazy dog", "quick", "lazy", "the fox, a quick lazy dog"],
+	["the word before a comma", "the fox, a lazy dog", "fox", "lazy", "the, a fox lazy dog"],
+	["the first word to the end", "Now we go", "Now", "", "we go Now"],
+	["a part of a word", "undo it", "un", "it", "do unit"],
+])("dragged: %s", (_case, text, words, next, stored) => {
+	const { editor, find, read } = openEditor(text);
+	find(words, true);
+	const { tr, selection } = editor.state;
+	const place = tr.deleteSelection().mapping.map(1 + (next ? text.indexOf(next) : text.length));
+	tr.replaceRange(place, place, selection.content()); // as the kit does
+	tr.setSelection(TextSelection.create(tr.doc, place, place + words.length));
+	editor.view.dispatch(tr.setMeta("uiEvent", "drop"));
+	expect(read()).toBe(stored);
+	expect(editor.state.doc.textBetween(editor.state.selection.from, editor.state.selection.to)).toBe(words);
+});
+
 test("words that are dropped into a sentence don't stick to its next one, wherever the caret is", () => {
 	const { editor, find } = openEditor("We said and left.\n\nEnd");
 	find("End");
@@ -366,6 +466,23 @@ test.each([
 	clipboardData.setData("text/html", page);
 	editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
 	expect(read()).toBe("## Buymilk\n\neggs");
+});
+
+test.each([
+	[
+		"of a single row stand apart, as in its plain text",
+		"Ann\n10:42\nshall we go?",
+		"<b>Ann</b><time>10:42</time><span>shall <i>w</i>e go?</span>",
+		"**Ann** 10:42 shall *w*e go?",
+	],
+	["that are lines get no blanks", "Ann\n\nBob", "<p>Ann</p><p>Bob</p>", "Ann\n\nBob"],
+])("parts of a page %s", (_case, words, page, stored) => {
+	const { editor, read } = openEditor("");
+	const clipboardData = new DataTransfer();
+	clipboardData.setData("text/plain", words);
+	clipboardData.setData("text/html", page);
+	editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+	expect(read()).toBe(stored);
 });
 
 test.each([
@@ -534,6 +651,16 @@ test("dictated words are undone by themselves, though somebody types on", () => 
 	expect(read()).toBe("one two ");
 });
 
+test("an undo takes back what was typed, and leaves a summary that has arrived since", () => {
+	const { type, find, session, editor, read } = openEditor("one");
+	find("one");
+	type(" two");
+	session.take(`one\n\n${chip}\n`);
+	editor.commands.undo();
+	type("!");
+	expect(read()).toBe(`one!\n\n${chip}\n`);
+});
+
 test("what was undone can be redone after a summary has arrived", () => {
 	const { type, find, session, editor, read } = openEditor("one");
 	find("one");
@@ -561,6 +688,7 @@ test.each([
 test.each([
 	["an item of another kind", "- [ ] milk\n", "- [ ] milk\n\n- white\n"],
 	["a word at the end of the line", "milk is\n", "milk is white\n"],
+	["items, and what stands below them", "1. milk\n", "1. milk\n\n1. eggs\n2. salt\n\n> quote\n\nwhite\n"],
 ])("%s comes while somebody presses Return", (_case, markdown, changed) => {
 	const { editor, session, find, press, read } = openEditor(markdown);
 	find("milk");

@@ -12,17 +12,13 @@ import {
 import type { ListedNote } from "#types/store.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { buildNoteTree, type FlatTreeRow, flattenVisible } from "#utils/notes/noteTree.ts";
+import { anySpelling } from "#utils/notes/plainSpelling.ts";
 import { useListFolds } from "./listFolds.ts";
 
 const MAX_FOUND = 50;
 
-/** "cafe" also finds "Café", as in the store. A backslash only keeps a sign from being a format. */
-const asSearched = (text: string): string =>
-	text
-		.toLowerCase()
-		.normalize("NFD")
-		.replace(/[\u0300-\u036F\\]/g, "")
-		.replaceAll("’", "'");
+/** A backslash only keeps a sign from being a format. */
+const withPlainSigns = (text: string): string => text.replaceAll("\\", "").replaceAll("’", "'");
 
 const searchAgain = (store: ReturnType<typeof createNoteSearch>) =>
 	store.getState().search(store.getState().query);
@@ -57,10 +53,12 @@ export function useNoteRows() {
 			({ id, folder_id }) => !listed.has(id) && (workspaceId === null || folder_id === workspaceId),
 		);
 		// Marks may stand between the words, and people remember them in any order
-		const words = asSearched(wanted).split(/[\s"“”„«»()]+|[,;](?=\s|$)/);
+		const words = withPlainSigns(wanted)
+			.split(/[\s"“”„«»()]+|[,;](?=\s|$)/)
+			.map(anySpelling);
 		const hasAll = ({ title, content, enhanced_content }: ListedNote) => {
-			const text = asSearched(`${title}\n${content}\n${enhanced_content ?? ""}`);
-			return words.every((word) => text.includes(word));
+			const text = withPlainSigns(`${title}\n${content}\n${enhanced_content ?? ""}`);
+			return words.every((word) => text.search(word) >= 0);
 		};
 		return [...notes, ...others].filter(hasAll).map((note) => ({ note, depth: 0, childCount: 0 }));
 	}, [notes, wanted, found, workspaceId, foldedParents]);

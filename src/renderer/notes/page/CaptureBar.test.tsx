@@ -41,7 +41,9 @@ test("the bar records, then transcribes, then offers to record again, and shows 
 
 	expect(show(false, true)).toBe("Processing...");
 	expect(show(false, true, "Plan", { processingLabel: "Transcribing 2 / 5" })).toBe("Transcribing 2 / 5");
-	expect(place.querySelector("button")).toBeNull();
+	expect(place.querySelector(".record button")).toBeNull(); // a double click on "Stop" begins nothing
+	place.querySelector("button")?.click(); // who was thrown out of a call comes back
+	expect(start).toHaveBeenCalledTimes(2);
 	startedAt = Date.now() - 754_000; // another note was open meanwhile
 	expect(show(true, false)).toContain("12:34");
 	expect(place.querySelector("[role=status]")).toBe(words); // a new one wouldn't be read aloud

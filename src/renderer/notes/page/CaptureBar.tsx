@@ -1,11 +1,12 @@
 import "#renderer/ui/rows.css";
 import "./captureBar.css";
-import { Mic, Square } from "lucide-react";
+import { CircleAlert, Mic, Square } from "lucide-react";
 import { type FocusEvent, type ReactNode, useEffect, useId, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { recordedMs } from "#renderer/meetings/recordedMs.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { LevelBars, Spinner } from "#renderer/ui/Marks.tsx";
 import { useNow } from "#renderer/ui/useNow.ts";
 
@@ -52,16 +53,30 @@ export function CaptureBar(props: CaptureBarProps) {
 	}[phase];
 	const bar = useKeyboardPlace(phase);
 	return (
-		<div className="capture">
+		<div {...bar} className="capture">
+			{/* Not where "Stop" was: it may have been a double click. */}
+			{phase === "processing" && (
+				<IconButton
+					label={t("notes.capture.recordInto")}
+					icon={Mic}
+					className="size-12"
+					onClick={onStartRecording}
+				/>
+			)}
 			<div
-				{...bar}
 				className="record"
 				onKeyDown={(event) => event.repeat && event.preventDefault()} // a long press on "Record" doesn't stop it, too
 			>
 				{phase === "starting" || phase === "processing" ? (
 					<Spinner />
 				) : (
-					<span className="disc">{phase === "idle" ? <Icon of={Mic} size="lg" /> : <LevelBars />}</span>
+					<span className="disc">
+						{phase === "recording" && !trouble ? (
+							<LevelBars />
+						) : (
+							<Icon of={phase === "idle" ? Mic : CircleAlert} size="lg" />
+						)}
+					</span>
 				)}
 				{/* It stays through all phases, so that each of them is read aloud. */}
 				<span className="grow" id={id} role="status" tabIndex={-1}>

@@ -1,5 +1,6 @@
 import { type ClipboardEvent, type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
+import { classes } from "#renderer/ui/classes.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
 
 interface NoteTitleProps {
@@ -9,6 +10,8 @@ interface NoteTitleProps {
 	onEnter: () => void;
 	onFocus: () => void;
 }
+/** Hebrew, Arabic and their like: such a title begins at the right, as the text below it. */
+const IS_RTL = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufefc]/u;
 const oneLine = (text: string) => text.replace(/\r?\n/g, " ");
 
 export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps) {
@@ -19,8 +22,18 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 	useLayoutEffect(() => {
 		if (!isComposing.current) show(field.current, title); // an input method would add its word to both titles
 	}, [title]);
+	const lastCaret = useRef<Range>(null);
+	const leave = () => {
+		const selection = getSelection();
+		lastCaret.current = selection?.rangeCount ? selection.getRangeAt(0) : null;
+	};
 	const focus = () => {
 		onFocus();
+		const caret = lastCaret.current; // the browser begins at the first letter
+		if (caret && field.current?.contains(caret.startContainer)) {
+			getSelection()?.removeAllRanges();
+			getSelection()?.addRange(caret);
+		}
 		const selectDefault = () => {
 			if (field.current && isPlaceholderNoteTitle(field.current.textContent))
 				getSelection()?.selectAllChildren(field.current);
@@ -48,11 +61,12 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 			tabIndex={0}
 			aria-label={t("notes.editor.noteTitle")}
 			data-placeholder={title ? undefined : t("notes.editor.untitled")}
-			className="note-title"
+			className={classes("note-title", IS_RTL.test(title) && "grow")}
 			dir="auto"
 			spellCheck={false}
 			onInput={(event) => onChange(oneLine(event.currentTarget.textContent ?? ""))}
 			onFocus={focus}
+			onBlur={leave}
 			onCompositionStart={() => {
 				isComposing.current = true;
 			}}

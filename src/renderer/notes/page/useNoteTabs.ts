@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useBrewRun } from "#renderer/brews/brews.ts";
 import { panel, usePanel } from "#renderer/panel/panelStore.ts";
@@ -11,16 +11,33 @@ const isBusy = () =>
 	document.querySelector("[role=dialog], [role=alertdialog]") !== null ||
 	[...document.querySelectorAll("audio")].some(({ paused }) => !paused);
 
+const JOINS_AFTER_MS = 500;
+/** It is stored before its words: where those follow at once, its tab takes the transcript's place in one step. */
+function useFirstRecording({ isCapturing, hasRecordings }: TabFacts): boolean {
+	const [hadRecordings, setHadRecordings] = useState(hasRecordings);
+	useEffect(() => {
+		const timer = setTimeout(() => setHadRecordings(hasRecordings), JOINS_AFTER_MS);
+		return () => clearTimeout(timer);
+	}, [hasRecordings]);
+	return hasRecordings && (hadRecordings || !isCapturing);
+}
+
 /**
  * Which page of a note is seen. It turns by itself to what has just been said, but never under the hands of somebody who
  * writes, away from a tab that was chosen by hand, or while nobody looks: then the tab is marked.
  */
-export function useNoteTabs(note: NoteItem, facts: TabFacts) {
+export function useNoteTabs(note: NoteItem, facts: TabFacts & { areSummariesCurrent: boolean }) {
 	const { id: noteId } = note;
-	const { isCapturing } = facts;
+	const { isCapturing, areSummariesCurrent } = facts;
+	const hasRecordings = useFirstRecording(facts);
 	const [{ chosen, isByHand }, setChosen] = useState({ chosen: firstTab(note), isByHand: false });
 	const [hasNews, setHasNews] = useState(false);
-	const tabs = noteTabs(facts);
+	const isSummarized = useBrewRun(noteId).status === "success";
+	const tabs = noteTabs({
+		isCapturing,
+		hasRecordings,
+		hasSummaries: facts.hasSummaries || isSummarized, // before it is listed, too
+	});
 	const tab = shownTab(chosen, tabs);
 	const turnTo = (next: NoteEditorTab, isWanted = false) => {
 		setChosen({ chosen: next, isByHand: isWanted });
@@ -32,15 +49,16 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts) {
 		if (canTurn()) turnTo("recordings");
 		else setHasNews(true);
 	});
-	const isSummarized = useBrewRun(noteId).status === "success";
 	const turnToSummary = useEffectEvent(() => {
 		if (canTurn()) turnTo("brews"); // else the tab says that there is one
 	});
+	const isSummaryAwaited = useRef(false);
 	useEffect(() => {
-		if (!isSummarized) return;
-		const frame = requestAnimationFrame(() => turnToSummary());
-		return () => cancelAnimationFrame(frame);
-	}, [isSummarized]);
+		if (isSummarized) isSummaryAwaited.current = true;
+		if (!isSummaryAwaited.current || !areSummariesCurrent) return; // the page would open the one before
+		isSummaryAwaited.current = false;
+		requestAnimationFrame(() => turnToSummary());
+	}, [isSummarized, areSummariesCurrent]);
 	useEffect(() => {
 		if (!isCapturing) return;
 		const frame = requestAnimationFrame(() => {

@@ -14,7 +14,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge, Progress, Spinner } from "#renderer/ui/Marks.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { TranscriptionItem, TranscriptionJob } from "#types/store.ts";
-import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
+import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
 import { RecordingPlayer } from "./RecordingPlayer.tsx";
 import { jobProgress } from "./transcriptionJobStore.ts";
 import { useRecordingFacts } from "./useRecordingFacts.ts";
@@ -90,7 +90,12 @@ export function RecordingCard(props: RecordingCardProps) {
 					{error}
 				</p>
 			)}
-			{state && <Progress label={state} percent={typeof progress === "number" ? progress * 100 : null} />}
+			{state && (
+				// In the place of the words that will come, or between lines: it moves nothing, nor does its end
+				<div className={classes("flex items-center", text ? "-my-1.5" : "h-[1.4375rem]")}>
+					<Progress label={state} percent={typeof progress === "number" ? progress * 100 : null} />
+				</div>
+			)}
 			{text && (
 				<p dir="auto" className="line-clamp-3 font-page text-[0.9375rem]/[1.4375rem] wrap-anywhere">
 					{text}
@@ -114,7 +119,7 @@ export function RecordingCard(props: RecordingCardProps) {
 
 /** What the main process and engines say in fixed words is told in the user's language. */
 function describeFailure({ error_code, error_message: message }: TranscriptionItem, t: TFunction) {
-	if (error_code === NO_SPEECH_CODE) return t("dictation.noSpeech.title");
+	if (error_code === NO_SPEECH_CODE || message === NO_SPEECH_MESSAGE) return t("dictation.noSpeech.title");
 	if (message === "Interrupted") return t("notes.recordings.interrupted");
 	return message && (buildModelErrorMessage({ message }) ?? message);
 }

@@ -126,7 +126,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 			{isSelecting ? (
 				<FloatingBar
 					label={t("notes.recordings.bulk.selected", { count: selectedIds.length })}
-					className="sticky top-0 z-1 min-h-9 shadow-sm before:absolute before:inset-x-0 before:-top-3 before:h-3 before:bg-surface"
+					className="sticky top-0 z-1 min-h-9 shadow-sm before:absolute before:inset-x-0 before:-top-3.25 before:h-3 before:bg-surface"
 				>
 					<BrewRecordingsButton attachedActionId={note.attached_action_id} onBrew={brewSelected} />
 					<Button size="sm" onClick={() => setMovingIds(selectedIds)}>
@@ -135,16 +135,18 @@ function Recordings({ note, recordings }: RecordingsProps) {
 					<IconButton icon={X} label={t("notes.recordings.bulk.clear")} onClick={() => select(noSelection)} />
 				</FloatingBar>
 			) : (
-				<h3 className="flex min-h-9 items-center font-semibold">{t("notes.recordings.sectionTitle")}</h3>
+				<div className="flex min-h-9 items-center justify-between gap-3">
+					<h3 className="font-semibold">{t("notes.recordings.sectionTitle")}</h3>
+					{running > 0 && (
+						<p className="muted small cluster gap-1.5" role="status">
+							<Spinner />
+							{t("notes.recordings.inProgress", { count: running })}
+						</p>
+					)}
+				</div>
 			)}
 			{recordings.length === 0 && dictated.length === 0 && (
 				<p className="text-muted">{t("notes.recordings.empty")}</p>
-			)}
-			{running > 0 && (
-				<p className="banner banner-quiet" role="status">
-					<Spinner />
-					{t("notes.recordings.inProgress", { count: running })}
-				</p>
 			)}
 			{recordings.slice(0, drawn).map((recording) => (
 				<RecordingCard

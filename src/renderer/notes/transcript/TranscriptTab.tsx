@@ -42,7 +42,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	return (
 		<div className="flex min-h-0 grow flex-col pt-3 [@media(height<560px)]:min-h-full">
 			<SpeakerPill key={startedAt} note={note} hasAttendees={attendees.length > 0} />
-			{call && <LiveCallStatus meta={call.meta} />}
+			{(call || isRecording) && <LiveCallStatus meta={call?.meta} />}
 			{lines.lines.length === 0 && live.length === 0 ? (
 				<p className="muted px-(--gutter) py-3">{t("notes.editor.conversationWillAppear")}</p>
 			) : (
@@ -80,7 +80,8 @@ function unstored(
 	return meta.status === "finishing" && isStored ? [] : segments;
 }
 
-function LiveCallStatus({ meta }: { meta: LiveCallMeta }) {
+/** Its line is there from the beginning: the words below don't move once it says something. */
+function LiveCallStatus({ meta }: { meta: LiveCallMeta | undefined }) {
 	const status = useLiveCallStatusLine(meta, useNow());
-	return status && <p className="muted small num px-(--gutter) pt-3">{status}</p>;
+	return <p className="muted small num px-(--gutter) pt-3">{status || "\u00a0"}</p>;
 }

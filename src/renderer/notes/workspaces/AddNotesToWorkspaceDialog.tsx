@@ -14,6 +14,7 @@ import type { ListedNote } from "#types/store.ts";
 import { groupBy } from "#utils/lib/groupBy.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { anySpelling } from "#utils/notes/plainSpelling.ts";
 
 const MAX_OFFERED = 500;
 
@@ -42,10 +43,8 @@ export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNot
 		});
 	}, [targetWorkspaceId]);
 
-	const wanted = search.trim().toLowerCase();
-	const found = offered?.filter(({ title, content }) =>
-		`${title}\n${content}`.toLowerCase().includes(wanted),
-	);
+	const wanted = anySpelling(search.trim());
+	const found = offered?.filter(({ title, content }) => `${title}\n${content}`.search(wanted) >= 0);
 	const days = groupBy(found ?? [], ({ updated_at }) => formatHistoryDayLabel(updated_at, t));
 	const toggle = (id: number) => {
 		const next = new Set(chosen);

@@ -1,10 +1,11 @@
 import { Folder, Plus } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { MenuItem, MenuLabel, MenuLine } from "#renderer/ui/Menu.tsx";
 import { MenuNameField, MenuSearch } from "#renderer/ui/MenuFields.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { anySpelling } from "#utils/notes/plainSpelling.ts";
 import { useWorkspaceManagement } from "./useWorkspaceManagement.ts";
 import { workspaces as store } from "./workspaceStore.ts";
 
@@ -26,14 +27,17 @@ export function MoveToWorkspace({ noteId, currentWorkspaceId, hint, onNamed }: M
 	const [search, setSearch] = useState("");
 	const [isNaming, setIsNaming] = useState(false);
 	useEffect(() => void store.loadWorkspaces(), []); // other programs may have made some
-	const wanted = search.toLowerCase();
-	const found = workspaces.filter(({ name }) => name.toLowerCase().includes(wanted));
-	const move = (work: Promise<unknown>) => inBackground(logger, "Moving a note", work);
+	const wanted = anySpelling(search);
+	const found = workspaces.filter(({ name }) => name.search(wanted) >= 0);
+	const lastMove = useRef<Promise<unknown>>(null);
+	/** One after the other: a press on another workspace leaves the name of a new one, and comes last. */
+	const move = (work: () => Promise<unknown>) => {
+		lastMove.current = Promise.resolve(lastMove.current).then(work);
+		inBackground(logger, "Moving a note", lastMove.current);
+	};
 	const create = (name: string | null) => {
 		setIsNaming(false);
-		if (!name) return;
-		move(createWorkspaceAndMove(noteId, name));
-		onNamed?.();
+		if (name) move(() => createWorkspaceAndMove(noteId, name));
 	};
 	return (
 		<>
@@ -50,7 +54,7 @@ export function MoveToWorkspace({ noteId, currentWorkspaceId, hint, onNamed }: M
 					isChecked={id === currentWorkspaceId}
 					isDisabled={id === currentWorkspaceId}
 					end={id === currentWorkspaceId ? undefined : hint}
-					onSelect={() => move(moveNote(noteId, id))}
+					onSelect={() => move(() => moveNote(noteId, id))}
 				>
 					{name}
 				</MenuItem>
@@ -58,7 +62,14 @@ export function MoveToWorkspace({ noteId, currentWorkspaceId, hint, onNamed }: M
 			{found.length === 0 && <MenuLabel>{t("notes.context.noResults")}</MenuLabel>}
 			<MenuLine />
 			{isNaming ? (
-				<MenuNameField label={t("notes.workspaces.workspaceName")} onDone={create} />
+				<MenuNameField
+					label={t("notes.workspaces.workspaceName")}
+					onDone={(name) => {
+						create(name);
+						if (name) onNamed?.();
+					}}
+					onLeave={create}
+				/>
 			) : (
 				<MenuItem icon={Plus} staysOpen onSelect={() => setIsNaming(true)}>
 					{t("notes.context.newWorkspace")}

@@ -1,9 +1,12 @@
 import { ArrowRight, Check } from "lucide-react";
 import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
+import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { areRequiredModelsAssigned, syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { isPresetInstalling, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
+import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
 import { downloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { useMachineRecommendation } from "#renderer/catalogue/useMachineRecommendation.ts";
 import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
@@ -23,6 +26,7 @@ import {
 	turnPage,
 	type WizardMode,
 } from "#utils/onboarding/modelSetup.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { readDraft, writeDraft } from "./drafts.ts";
 import { type DraftUpdate, EngineConfigureStep } from "./EngineConfigureStep.tsx";
 import { ModeSelectStep } from "./ModeSelectStep.tsx";
@@ -74,6 +78,8 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	const isOver = useRef(false);
 	/** What "Next" has put in force, while its page is left. */
 	const written = useRef<Partial<Record<EngineRole, string>>>({});
+	const [before] = useState(() => ({ stt: whoHears(getSettings()), llm: captureCurrentPreset().llm }));
+	const isChosenHere = useRef({ stt: false, llm: false });
 
 	const turn = (direction: "next" | "back"): void => {
 		const next = turnPage(page, direction, { roles, mode });
@@ -104,9 +110,17 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		}
 		void finish({ skipped: true });
 	};
-	const setUpByHand = () => {
+	/** Whoever goes another way has left what was chosen on the first one. */
+	const takeBack = (engine: EngineRole) => {
+		if (!isChosenHere.current[engine]) return;
+		isChosenHere.current[engine] = false;
+		if (engine === "stt") assignSpeech(before.stt);
+		else assignTextAgent(before.llm);
+	};
+	const useProvider = () => {
 		setMode("advanced");
 		settings.setModelWizardMode("advanced");
+		change("stt", (draft) => ({ ...draft, route: "ownProvider" }));
 		turn("next");
 	};
 	const change = (engine: EngineRole, update: DraftUpdate) =>
@@ -120,10 +134,15 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 
 	const goOn = (): void => {
 		if (page.step === "tiers") return void finish({ completed: isInstalled });
-		if (page.step === "mode") settings.setModelWizardMode(mode);
+		if (page.step === "mode") {
+			settings.setModelWizardMode(mode);
+			if (mode === "basic") roles.forEach(takeBack);
+		}
+		if (page.step === "route" && drafts[page.role].route !== readDraft(page.role).route) takeBack(page.role);
 		if (page.step === "configure") {
 			const draft = drafts[page.role];
 			writeDraft(page.role, draft);
+			isChosenHere.current[page.role] = true;
 			written.current[page.role] = JSON.stringify(readDraft(page.role));
 			// Most people want both in the same place.
 			if (page.role === "stt") change("llm", (llm) => ({ ...llm, route: llm.route ?? draft.route }));
@@ -185,7 +204,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 				<TierSelectStep
 					tiers={tiers}
 					onInstalled={() => void finish({ completed: true })}
-					onUseCloud={setUpByHand}
+					onUseCloud={useProvider}
 					{...frame}
 				/>
 			);

@@ -43,7 +43,8 @@ export function ServerFields({
 			<Field
 				label={t("modelWizard.custom.endpoint")}
 				error={reason && t(reason)}
-				hint={isUnprovenServer(server.address) && t("modelErrors.address.unencrypted")}
+				// The line stays: a message that comes or goes would move what is being pressed below
+				hint={isUnprovenServer(server.address) ? t("modelErrors.address.unencrypted") : "\u00a0"}
 			>
 				{(control) => (
 					<Input

@@ -1,7 +1,7 @@
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
-import { findLastServer } from "#renderer/catalogue/ownServerKey.ts";
+import { findLastServer, findLeftServer } from "#renderer/catalogue/ownServerKey.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { isSameServer } from "#utils/catalogue/ownServer.ts";
@@ -11,39 +11,39 @@ import {
 	ownProviderOf,
 	routeOfFields,
 } from "#utils/catalogue/presets/engineRoutes.ts";
+import { captureSttConfig } from "#utils/catalogue/presets/modelPresets.ts";
 import { type EngineDraft, modelOf, refuseServer } from "#utils/onboarding/engineForm.ts";
 import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
-import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
+import { textChoiceOf, whoReads } from "#utils/reasoning/whoReads.ts";
+import { byService, onThisComputer } from "#utils/speech/whoHears.ts";
 
 /** What the settings say of an engine, to begin with. */
 export function readDraft(role: EngineRole, settings: SettingsValues = getSettings()): EngineDraft {
 	const agent = textChoiceOf(settings);
-	const speech = {
-		mode: settings.useLocalWhisper ? "local" : settings.transcriptionMode,
-		provider: settings.cloudTranscriptionProvider,
-		cloudMode: settings.cloudTranscriptionMode,
-	} as const;
-	const route = routeOfFields(role === "stt" ? speech : agent);
-	const provider = ownProviderOf((role === "stt" ? speech : agent).provider);
+	const speech = captureSttConfig(settings);
+	const route = role === "stt" ? speech.route : routeOfFields(agent);
+	const provider = ownProviderOf(role === "stt" ? speech.cloudProvider : agent.provider);
 	const [model, address] =
-		role === "stt"
-			? [settings.cloudTranscriptionModel, settings.cloudTranscriptionBaseUrl]
-			: [agent.model, agent.cloudBaseUrl || agent.remoteUrl];
-	const storedServer = findLastServer(role === "stt" ? "speech" : "textAgent");
-	const key = isSameServer(address, storedServer.address) ? storedServer.key : "";
-	const server = refuseServer(address) === "providerAddress" ? { address: "", key: "" } : { address, key };
-	const speechEngine = settings.localTranscriptionProvider === "nvidia" ? "parakeet" : "whisper";
+		role === "stt" ? [speech.cloudModel, speech.cloudBaseUrl] : [agent.model, whoReads(agent).address];
+	const owner = role === "stt" ? "speech" : "textAgent";
+	const [storedServer, left] = [findLastServer(owner), findLeftServer(owner)];
+	const own = refuseServer(address) === "providerAddress" ? "" : address;
+	const server = own || (left?.address ?? "");
+	const key = isSameServer(server, storedServer.address) ? storedServer.key : "";
 	return {
 		route: isRouteAvailable(route) ? route : null,
-		localEngine: role === "stt" ? speechEngine : "llm",
+		localEngine: role === "llm" ? "llm" : speech.localProvider === "nvidia" ? "parakeet" : "whisper",
 		localModels: {
 			whisper: settings.whisperModel,
 			parakeet: settings.parakeetModel,
 			llm: provider ? "" : agent.model,
 		},
 		provider,
-		models: provider ? { [provider]: model } : {},
-		server,
+		models: {
+			...(left?.model && { custom: left.model }),
+			...(provider && { [provider]: model }),
+		},
+		server: { address: server, key },
 		storedServer,
 	};
 }
@@ -61,15 +61,8 @@ export function writeDraft(role: EngineRole, draft: EngineDraft): void {
 	if (role === "llm") {
 		assignTextAgent({ route, provider, model, cloudBaseUrl: address, remoteUrl: address, customApiKey });
 	} else {
-		assignSpeech({
-			route,
-			localProvider: localEngine === "parakeet" ? "nvidia" : "whisper",
-			localModel: model,
-			cloudProvider: provider,
-			cloudModel: model,
-			cloudBaseUrl: address,
-			customApiKey,
-		});
+		const here = () => onThisComputer(localEngine === "parakeet" ? "nvidia" : "whisper", model);
+		assignSpeech(route === "onDevice" ? here() : byService(provider, model, address), customApiKey);
 	}
 	syncModelsIncompleteFlag();
 }

@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
 import { builtInCatalogue } from "#models/builtInCatalogue.ts";
-import { assignSpeech, type SpeechChoice } from "#renderer/catalogue/assignSpeech.ts";
+import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { assignTextAgent, type TextAgentChoice } from "#renderer/catalogue/assignTextAgent.ts";
+import { chooseEngines } from "#renderer/catalogue/chooseEngines.ts";
 import { installPreset, takeUpPresetInstall, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
-import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
+import { applyPresetSettings, captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
+import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { resolveModelTiers } from "#utils/catalogue/merge/modelTierMerge.ts";
 import { tierToPreset } from "#utils/catalogue/presets/modelPresets.ts";
+import { byService, onThisComputer, whoHears } from "#utils/speech/whoHears.ts";
 import { readDraft, writeDraft } from "./drafts.ts";
 
 const initial = useSettingsStore.getState();
@@ -17,26 +20,20 @@ beforeEach(() => {
 });
 
 const address = "http://nas:1/v1";
-test.each<[string, SpeechChoice, TextAgentChoice]>([
+test.each<[string, Parameters<typeof assignSpeech>, TextAgentChoice]>([
 	[
 		"this computer",
-		{ route: "onDevice", localProvider: "nvidia", localModel: "parakeet-tdt-0.6b-v3" },
+		[onThisComputer("nvidia", "parakeet-tdt-0.6b-v3")],
 		{ route: "onDevice", provider: "local", model: "qwen3-8b" },
 	],
 	[
 		"providers",
-		{ route: "ownProvider", cloudProvider: "groq", cloudModel: "whisper-large-v3" },
+		[byService("groq", "whisper-large-v3")],
 		{ route: "ownProvider", provider: "bedrock", model: "nova" },
 	],
 	[
 		"servers of one's own",
-		{
-			route: "ownProvider",
-			cloudProvider: "custom",
-			cloudModel: "w",
-			cloudBaseUrl: address,
-			customApiKey: "s",
-		},
+		[byService("custom", "w", address), "s"],
 		{
 			route: "ownProvider",
 			provider: "custom",
@@ -47,7 +44,7 @@ test.each<[string, SpeechChoice, TextAgentChoice]>([
 		},
 	],
 ])("going through the set-up changes nothing by itself: %s", (_case, speech, language) => {
-	assignSpeech(speech);
+	assignSpeech(...speech);
 	assignTextAgent(language);
 	const inForce = () => ({
 		...captureCurrentPreset(),
@@ -56,6 +53,38 @@ test.each<[string, SpeechChoice, TextAgentChoice]>([
 	const before = inForce();
 	for (const role of ["stt", "llm"] as const) writeDraft(role, readDraft(role));
 	expect(inForce()).toEqual(before);
+});
+
+test("servers that an earlier version knew beside a provider stay, by the set-up and by their preset", () => {
+	useSettingsStore.setState({
+		useLocalWhisper: false,
+		transcriptionMode: "self-hosted",
+		cloudTranscriptionProvider: "openai",
+		remoteTranscriptionUrl: address,
+		textAgentMode: "self-hosted",
+		textAgentProvider: "openai",
+		textAgentModel: "m",
+		textAgentCloudBaseUrl: "http://left.local",
+		textAgentRemoteUrl: address,
+	});
+	const inForce = () => [whoHears(getSettings()), getTextReader()];
+	const before = inForce();
+	expect(before).toMatchObject([{ address }, { address }]);
+	const office = { id: "office", name: "Office", ...captureCurrentPreset() };
+	for (const role of ["stt", "llm"] as const) writeDraft(role, readDraft(role));
+	expect(inForce()).toEqual(before);
+	assignSpeech(onThisComputer("whisper", "base"));
+	assignTextAgent({ route: "onDevice", provider: "local", model: "" });
+	applyPresetSettings(office);
+	expect(inForce()).toEqual(before);
+});
+
+test("whoever has left a server of their own finds its address, key and model in the set-up", () => {
+	const nas = "http://nas.local:1/v1";
+	assignSpeech(byService("custom", "large", nas), "s");
+	assignSpeech(byService("groq", "whisper-large-v3"));
+	const { provider, server, models } = readDraft("stt");
+	expect([provider, server, models.custom]).toEqual(["groq", { address: nas, key: "s" }, "large"]);
 });
 
 test("a key that a locked keyring hides isn't replaced by none", () => {
@@ -74,11 +103,20 @@ test.each<[string, (tellSpeech: () => void) => boolean, object, string]>([
 	[
 		"engines chosen meanwhile stay",
 		() => {
-			assignSpeech({ route: "onDevice", localModel: "tiny" });
+			assignSpeech(onThisComputer("whisper", "tiny"));
 			return true;
 		},
 		{ status: "done", isInForce: false },
 		"tiny",
+	],
+	[
+		"a look at a provider took nothing from it",
+		() => {
+			chooseEngines({ speech: byService("groq", "") });
+			return true;
+		},
+		{ status: "done", isInForce: true },
+		"medium",
 	],
 	["a failure changes nothing", () => false, { status: "failed", isInForce: false }, "base"],
 	[
@@ -116,9 +154,19 @@ test("engines that work together are only replaced by both new ones", async () =
 	expect(getSettings().whisperModel).toBe("base");
 });
 
+test("a preset whose key is missing replaces nobody, also once its models are here", async () => {
+	const half = { route: "ownProvider", cloudProvider: "openai", cloudModel: "whisper-1" } as const;
+	await installPreset({ ...preset, stt: { ...preset.stt, ...half } }, async (_steps, tellSpeech) => {
+		tellSpeech?.();
+		return true;
+	});
+	expect(usePresetInstall.getState().isInForce).toBe(false);
+	expect(whoHears(getSettings())).toEqual(onThisComputer("whisper", "base"));
+});
+
 test("after a restart, no preset replaces engines that were chosen since", async () => {
 	void installPreset(preset, () => new Promise(() => {})); // the application ends before
-	assignSpeech({ route: "onDevice", localProvider: "whisper", localModel: "small" });
+	assignSpeech(onThisComputer("whisper", "small"));
 	takeUpPresetInstall();
 	await vi.waitFor(() => expect(localStorage.getItem("presetBeingInstalled")).toBeNull());
 	expect(getSettings().whisperModel).toBe("small");

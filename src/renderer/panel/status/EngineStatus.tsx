@@ -10,17 +10,17 @@ import { panel } from "#renderer/panel/panelStore.ts";
 import { isViewAdmitted } from "#renderer/panel/views.ts";
 import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
-import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
-import { joinSentences } from "#utils/lib/joinSentences.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
 import { useLanguageReadiness, useSpeechReadiness } from "./useSpeechReadiness.ts";
+import { WaitingLine } from "./WaitingLine.tsx";
 
 /** The part behind the last "/", unless that is empty. */
 const shortName = (name: string): string => name.split("/").at(-1) || name;
@@ -98,7 +98,7 @@ export function EngineStatus() {
 						className="border-border border-y px-1 py-2"
 						captureInFlight={isRecording}
 						onApplied={close}
-						onNeedsKey={() => openSettings(close, isSttAssigned(getSettings()) ? "llms" : "speechToText")}
+						onNeedsKey={(of) => openSettings(close, of === "text" ? "llms" : "speechToText")}
 					/>
 					<Model
 						caption={t("studio.engine.stt")}
@@ -146,7 +146,7 @@ interface ModelProps {
 	name: string;
 	/** None without a model. */
 	place: string | false;
-	waiting?: ReadinessWords | null;
+	waiting: ReadinessWords | null;
 	settingsLabel: string;
 	openSettings: () => void;
 }
@@ -156,9 +156,7 @@ const Model = ({ caption, name, place, waiting, settingsLabel, openSettings }: M
 			<div className="muted small">{caption}</div>
 			<div className="truncate">{name}</div>
 			{place && <div className="muted small truncate">{place}</div>}
-			{waiting && (
-				<p className="small break-words text-warning">{joinSentences(waiting.title, waiting.description)}</p>
-			)}
+			<WaitingLine waiting={waiting} />
 		</div>
 		<IconButton
 			icon={Settings}

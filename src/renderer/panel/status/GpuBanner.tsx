@@ -7,6 +7,7 @@ import { panel } from "#renderer/panel/panelStore.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { findGpuOffer, type GpuOffer } from "./gpuOffer.ts";
 
 const DISMISSED = "gpuBannerDismissedUnified";
@@ -17,22 +18,19 @@ export function GpuBanner() {
 	const { showGpuVulkanBanner } = usePlatformCapabilities().capabilities.ui;
 	const [isDismissed, setIsDismissed] = useState(() => localStorage.getItem(DISMISSED) === "true");
 	const [offer, setOffer] = useState<GpuOffer | null>(null);
-	const useLocalWhisper = useSettingsStore((settings) => settings.useLocalWhisper);
-	const localTranscriptionProvider = useSettingsStore((settings) => settings.localTranscriptionProvider);
+	const isWhisper = useSettingsStore((settings) => whoHears(settings).route === "whisper");
 	const useCleanupModel = useSettingsStore((settings) => settings.useCleanupModel);
 	const isAsked = showGpuVulkanBanner && !isDismissed;
 	useEffect(() => {
 		if (!isAsked) return;
 		let isGone = false;
-		void findGpuOffer(bridge, { useLocalWhisper, localTranscriptionProvider, useCleanupModel }).then(
-			(found) => {
-				if (!isGone) setOffer(found);
-			},
-		);
+		void findGpuOffer(bridge, { isWhisper, useCleanupModel }).then((found) => {
+			if (!isGone) setOffer(found);
+		});
 		return () => {
 			isGone = true;
 		};
-	}, [isAsked, useLocalWhisper, localTranscriptionProvider, useCleanupModel]);
+	}, [isAsked, isWhisper, useCleanupModel]);
 
 	if (!isAsked || !(offer?.speech || offer?.language)) return null;
 	const dismiss = () => {

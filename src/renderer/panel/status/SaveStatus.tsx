@@ -14,10 +14,14 @@ export function SaveStatus() {
 	useEffect(() => {
 		if (!failed) return;
 		const tell = async () => {
-			const disk = await bridge.getFullDisk().catch(() => null);
+			const full = await bridge.getFullDisk().catch(() => null);
+			const readOnly = await bridge.getReadOnlyDisk().catch(() => null);
+			const reason = full
+				? t("notes.editor.saveFailedDiskFull", { disk: full })
+				: readOnly && t("notes.editor.saveFailedReadOnly", { disk: readOnly });
 			toast({
 				title: t("notes.editor.saveFailed"),
-				description: disk ? t("notes.editor.saveFailedDiskFull", { disk }) : t("notes.editor.saveFailedBody"),
+				description: reason || t("notes.editor.saveFailedBody"),
 				variant: "destructive",
 				duration: 8000,
 			});

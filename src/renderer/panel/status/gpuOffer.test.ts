@@ -7,17 +7,12 @@ const machine = {
 	detectVulkanGpu: async () => ({ available: true }),
 	getLlamaVulkanStatus: async () => ({ supported: true, downloaded: false }),
 };
-const settings = {
-	useLocalWhisper: true,
-	localTranscriptionProvider: "whisper",
-	useCleanupModel: true,
-} as const;
+const settings = { isWhisper: true, useCleanupModel: true };
 const fail = () => Promise.reject(new Error("no driver"));
 
 test.each([
 	["both engines", {}, {}, [true, true]],
-	["speech in the cloud", {}, { useLocalWhisper: false }, [false, true]],
-	["another speech engine", {}, { localTranscriptionProvider: "nvidia" as const }, [false, true]],
+	["another speech engine", {}, { isWhisper: false }, [false, true]],
 	["no clean-up", {}, { useCleanupModel: false }, [true, false]],
 	["already fast", { getCudaWhisperStatus: async () => ({ ...cuda, downloaded: true }) }, {}, [false, true]],
 	["one question fails", { getCudaWhisperStatus: fail }, {}, [false, true]],

@@ -2,6 +2,7 @@ import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { useCloudCatalogStore, useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
+import { chooseEngines, readerOf, useOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { GpuDeviceSelect } from "#renderer/catalogue/pickers/GpuDeviceSelect.tsx";
 import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
@@ -12,46 +13,55 @@ import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.
 import { SectionHead } from "#renderer/ui/Rows.tsx";
 import { Textarea } from "#renderer/ui/Textarea.tsx";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
+import { entryOf } from "#utils/catalogue/presets/engineRoutes.ts";
 import { canRead } from "#utils/reasoning/whoReads.ts";
-import { selectLanguageChoice } from "./activeModels.ts";
 import { describeModel, listProviderOptions, useProviderKey } from "./providerOptions.ts";
-import type { RemembersModels } from "./remembersModels.ts";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
 
+interface LanguageTabProps {
+	/** The last one of this computer, for whoever comes back to it. */
+	localModel: string;
+	keepLocalModel(model: string): void;
+}
 /** What tidies dictations up, answers, and writes summaries. */
-export function LanguageTab({ remembered }: RemembersModels) {
+export function LanguageTab({ localModel, keepLocalModel }: LanguageTabProps) {
 	const { t } = useTranslation();
 	useCloudCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
 	useLocalCatalogStore((catalogue) => catalogue.revision);
-	const { provider, model, server } = useSettingsStore(useShallow(selectLanguageChoice));
+	const inForce = useSettingsStore(useShallow(selectTextReader));
+	const lookedAt = useOpenChoices(({ open }) => open.find(({ text }) => text)?.text);
+	const { model, address, ...reader } = lookedAt ? readerOf(lookedAt) : inForce;
+	const provider = entryOf(reader.provider);
 	const isOn = useSettingsStore((settings) => settings.useCleanupModel);
 	const isLocal = provider === "local";
-	const reader = useSettingsStore(useShallow(selectTextReader));
-	const readsNotes = canRead(reader) && [reader.model, placeOf(reader, t)].filter(Boolean).join(" · ");
+	const readsNotes = canRead(inForce) && [inForce.model, placeOf(inForce, t)].filter(Boolean).join(" · ");
 	const local = useLocalOptions("llm", modelRegistry.getAllModels());
 	const providers = modelRegistry.getCloudProviders();
 	const listed = [providers, modelRegistry.getEnterpriseProviders()]
 		.map((services) => listCatalogModels(services, provider))
 		.find((models) => models.length > 0);
 
-	const assign = (id: string, chosen: string) => {
-		const { textAgentCloudBaseUrl: cloudBaseUrl, textAgentRemoteUrl: remoteUrl } = getSettings();
-		assignTextAgent({
-			route: id === "local" ? "onDevice" : "ownProvider",
-			provider: id,
-			model: chosen,
-			...(id === provider && { cloudBaseUrl, remoteUrl }),
-		});
+	const choose = (id: string, chosen: string) => {
+		if (inForce.provider === "local") keepLocalModel(inForce.model);
+		const own = id === "custom" && { cloudBaseUrl: address, remoteUrl: address };
+		const route = id === "local" ? "onDevice" : "ownProvider";
+		chooseEngines({ text: { route, provider: id, model: chosen, ...own } });
 	};
 	const chooseProvider = (id: string) => {
-		if (model) remembered.set(provider, model);
-		assign(id, remembered.get(id) ?? "");
+		const other = id === "local" ? localModel : "";
+		choose(id, id === inForce.provider ? inForce.model : other);
 	};
-	const chooseModel = (id: string) => assign(provider, id);
+	const chooseModel = (id: string) => choose(provider, id);
+	const assignLocal = (arrived: string) =>
+		assignTextAgent({ route: "onDevice", provider: "local", model: arrived });
 	return (
 		<ModelProviderPanel
 			enabled={isOn}
-			onEnabledChange={(next) => getSettings().setUseCleanupModel(next)}
+			isOpen={isOn || lookedAt !== undefined} // a preset may lack its key
+			onEnabledChange={(next) => {
+				getSettings().setUseCleanupModel(next);
+				if (!next) useOpenChoices.setState(({ open }) => ({ open: open.filter(({ text }) => !text) }));
+			}}
 			enableLabel={t("settingsPage.modelSelection.enableTextProcessing")}
 			enableDescription={
 				!isOn && readsNotes
@@ -63,14 +73,15 @@ export function LanguageTab({ remembered }: RemembersModels) {
 			onProviderChange={chooseProvider}
 			{...useProviderKey(provider)}
 			apiKeyLabel={t("settingsPage.modelSelection.apiKey")}
-			customEndpointUrl={server}
+			customEndpointUrl={address}
 			modelId={model}
+			isInForce={!lookedAt}
 			onModelSelect={chooseModel}
 			showCustomModelAlias={provider === "custom"}
 			customModelAlias={model}
 			onCustomModelAliasChange={chooseModel}
 			{...(isLocal
-				? localPanelProps("text", [local], chooseModel)
+				? localPanelProps("text", [local], assignLocal)
 				: { modelOptions: (listed ?? []).map((one) => describeModel(one, t)) })}
 			advancedContent={<LanguageAdvanced />}
 		/>

@@ -3,16 +3,19 @@ import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
 import type { ModelSubTab } from "#config/settingsSections.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { followOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
 import { ModelPresetMenu } from "#renderer/catalogue/ModelPresetMenu.tsx";
 import { useProviderModelsStore } from "#renderer/catalogue/providerModelsStore.ts";
 import { useDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
-import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useLanguageReadiness, useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
+import { WaitingLine } from "#renderer/panel/status/WaitingLine.tsx";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { SectionHead } from "#renderer/ui/Rows.tsx";
 import { Tabs } from "#renderer/ui/Tabs.tsx";
-import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
+import { entryOf } from "#utils/catalogue/presets/engineRoutes.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { selectLanguageChoice, selectSpeechChoice } from "./activeModels.ts";
-import { keepLocalEngines } from "./keepLocalEngines.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { LanguageTab } from "./LanguageTab.tsx";
 import { SpeechTab } from "./SpeechTab.tsx";
 
@@ -25,8 +28,8 @@ interface ModelSelectionSectionProps {
 /** The engines of everything: what hears, and what works with words. */
 export default function ModelSelectionSection({ tab = "stt", onTabChange }: ModelSelectionSectionProps) {
 	const { t } = useTranslation();
-	const [remembered] = useState(() => ({ stt: new Map<string, string>(), llm: new Map<string, string>() }));
-	useEffect(keepLocalEngines, []);
+	const [localModel, keepLocalModel] = useState("");
+	useEffect(followOpenChoices, []);
 	useEffect(() => {
 		inBackground(logger, "Loading the hosted models", () => useProviderModelsStore.getState().init());
 	}, []);
@@ -49,12 +52,12 @@ export default function ModelSelectionSection({ tab = "stt", onTabChange }: Mode
 					{
 						value: "stt",
 						label: t(`${text}.tabs.stt`),
-						content: page("appliesToStt", <SpeechTab remembered={remembered.stt} />),
+						content: page("appliesToStt", <SpeechTab />),
 					},
 					{
 						value: "llm",
 						label: t(`${text}.tabs.llm`),
-						content: page("appliesToLlm", <LanguageTab remembered={remembered.llm} />),
+						content: page("appliesToLlm", <LanguageTab {...{ localModel, keepLocalModel }} />),
 					},
 				]}
 			/>
@@ -64,16 +67,19 @@ export default function ModelSelectionSection({ tab = "stt", onTabChange }: Mode
 
 function ActiveModels({ onTabChange }: Pick<ModelSelectionSectionProps, "onTabChange">) {
 	const { t } = useTranslation();
-	const speech = useSettingsStore(useShallow(selectSpeechChoice));
-	const language = useSettingsStore(useShallow(selectLanguageChoice));
-	const speechEngine = speech.isLocal ? (speech.isWhisper ? "Whisper" : "NVIDIA") : speech.provider;
-	const languageEngine = language.provider === "local" ? t("studio.engine.local") : language.provider;
-	const speechModel = speech.model || speech.server; // which may choose the model itself
-	const languageModel = language.model || language.server;
+	const speech = useSettingsStore(useShallow(whoHears));
+	const language = useSettingsStore(useShallow(selectTextReader));
+	const localEngine = speech.route === "parakeet" ? "NVIDIA" : "Whisper";
+	const speechEngine = speech.provider === "local" ? localEngine : speech.provider;
+	const languageEngine =
+		language.provider === "local" ? t("studio.engine.local") : entryOf(language.provider);
+	const speechModel = speech.model || speech.address; // which may choose the model itself
+	const languageModel = language.model || language.address;
 	const lines = {
 		stt: speechModel && `${speechEngine} · ${speechModel}`,
 		llm: languageModel && `${languageEngine} · ${languageModel}`,
 	};
+	const waiting = { stt: useSpeechReadiness(), llm: useLanguageReadiness() };
 	return (
 		<div className="panel mb-3">
 			<div className="setting">
@@ -83,13 +89,14 @@ function ActiveModels({ onTabChange }: Pick<ModelSelectionSectionProps, "onTabCh
 						<small key={kind} className="wrap-anywhere">
 							{t(`${text}.tabs.${kind}`)}:{" "}
 							<span className="text-foreground">{lines[kind] || t(`${text}.noModelSelected`)}</span>
+							<WaitingLine waiting={waiting[kind]} />
 						</small>
 					))}
 				</div>
 				<ModelPresetMenu
 					className="w-72"
 					captureInFlight={useDictationCaptureInFlight()}
-					onNeedsKey={() => onTabChange(isSttAssigned(getSettings()) ? "llm" : "stt")}
+					onNeedsKey={(of) => onTabChange(of === "text" ? "llm" : "stt")}
 				/>
 			</div>
 		</div>

@@ -2,15 +2,15 @@ import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { useCloudCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
+import { chooseEngines, useOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
 import { useHasParakeet } from "#renderer/catalogue/useHasParakeet.ts";
 import { SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
-import { selectSpeechChoice } from "./activeModels.ts";
+import { byService, onThisComputer, whoHears, whoHearsHere } from "#utils/speech/whoHears.ts";
 import { describeModel, listProviderOptions, useProviderKey } from "./providerOptions.ts";
-import type { RemembersModels } from "./remembersModels.ts";
 import { SpeechAdvanced } from "./SpeechAdvanced.tsx";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
 
@@ -20,10 +20,13 @@ const withIds = <M extends object>(models: Record<string, M>) =>
 		.map(([id, model]) => ({ ...model, id }));
 
 /** What hears dictations, notes and meetings. */
-export function SpeechTab({ remembered }: RemembersModels) {
+export function SpeechTab() {
 	const { t } = useTranslation();
 	useCloudCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
-	const { provider, model, server, isLocal, isWhisper } = useSettingsStore(useShallow(selectSpeechChoice));
+	const inForce = useSettingsStore(useShallow(whoHears));
+	const lookedAt = useOpenChoices(({ open }) => open.find(({ speech }) => speech)?.speech);
+	const { route, provider, model, address } = lookedAt ?? inForce;
+	const isLocal = provider === "local";
 	const whisper = useLocalOptions("whisper", withIds(modelRegistry.getWhisperModels()));
 	const parakeet = useLocalOptions("parakeet", withIds(modelRegistry.getParakeetModels()));
 	const hasParakeet = useHasParakeet();
@@ -33,24 +36,15 @@ export function SpeechTab({ remembered }: RemembersModels) {
 	);
 	const providers = modelRegistry.getTranscriptionProviders();
 
-	const chooseLocal = (localModel: string) => {
+	const byLocal = (localModel: string) => {
 		const isParakeet = Object.hasOwn(modelRegistry.getParakeetModels(), localModel);
-		assignSpeech({ route: "onDevice", localProvider: isParakeet ? "nvidia" : "whisper", localModel });
+		return onThisComputer(isParakeet ? "nvidia" : "whisper", localModel);
 	};
-	const chooseModel = (cloudModel: string) =>
-		assignSpeech({
-			route: "ownProvider",
-			cloudProvider: provider,
-			cloudModel,
-			cloudBaseUrl: server || getSettings().cloudTranscriptionBaseUrl,
-		});
+	const chooseModel = (name: string) =>
+		chooseEngines({ speech: isLocal ? byLocal(name) : byService(provider, name, address) });
 	const chooseProvider = (id: string) => {
-		const { localTranscriptionProvider: localProvider, whisperModel, parakeetModel } = getSettings();
-		if (!isLocal) remembered.set(provider, model);
-		if (id !== "local")
-			return assignSpeech({ route: "ownProvider", cloudProvider: id, cloudModel: remembered.get(id) });
-		const localModel = localProvider === "nvidia" ? parakeetModel : whisperModel;
-		assignSpeech({ route: "onDevice", localProvider, localModel });
+		const other = () => (id === "local" ? whoHearsHere(getSettings()) : byService(id, ""));
+		chooseEngines({ speech: id === inForce.provider ? inForce : other() });
 	};
 	return (
 		<>
@@ -64,9 +58,10 @@ export function SpeechTab({ remembered }: RemembersModels) {
 				onProviderChange={chooseProvider}
 				{...useProviderKey(provider)}
 				apiKeyLabel={t("settingsPage.modelSelection.apiKey")}
-				customEndpointUrl={server}
+				customEndpointUrl={address}
 				modelId={model}
-				onModelSelect={isLocal ? chooseLocal : chooseModel}
+				isInForce={!lookedAt}
+				onModelSelect={chooseModel}
 				showCustomModelAlias={provider === "custom"}
 				customModelAlias={model}
 				onCustomModelAliasChange={(name) => getSettings().setCloudTranscriptionModel(name)}
@@ -74,10 +69,10 @@ export function SpeechTab({ remembered }: RemembersModels) {
 					? localPanelProps(
 							"speech",
 							[whisper, { ...parakeet, options: usable, isUseless: !hasParakeet }],
-							chooseLocal,
+							(arrived) => assignSpeech(byLocal(arrived)), // whatever is being looked at by then
 						)
 					: { modelOptions: listCatalogModels(providers, provider).map((one) => describeModel(one, t)) })}
-				advancedContent={<SpeechAdvanced hasVoiceDetection={isLocal && isWhisper} />}
+				advancedContent={<SpeechAdvanced hasVoiceDetection={route === "whisper"} />}
 			/>
 		</>
 	);

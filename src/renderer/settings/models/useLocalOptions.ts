@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next";
-import { type EngineRole, goOnWithAnother, whenStillWanted } from "#renderer/catalogue/localChoice.ts";
+import type { EngineRole } from "#renderer/catalogue/chooseEngines.ts";
+import { goOnWithAnother, whenStillWanted } from "#renderer/catalogue/localChoice.ts";
 import type {
 	ModelProviderPanelProps,
 	PanelModelOption,

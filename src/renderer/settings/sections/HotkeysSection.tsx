@@ -1,5 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { HOTKEY_SLOTS, HOTKEYS, isAction, type OfferedSlot } from "#config/hotkeys.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { ActivationModeSelector } from "#renderer/hotkeys/ActivationModeSelector.tsx";
@@ -7,89 +9,67 @@ import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
 import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
-import { type HotkeySlot, useHotkeyRefusal } from "#renderer/hotkeys/useHotkeyRefusal.ts";
+import { useHotkeyRefusal } from "#renderer/hotkeys/useHotkeyRefusal.ts";
 import { useHotkeyRegistration } from "#renderer/hotkeys/useHotkeyRegistration.ts";
 import { LinuxPushToTalkSetup } from "#renderer/settings/machine/LinuxPushToTalkSetup.tsx";
 import { SettingControl, SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
-import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { useSettingsPage } from "#renderer/settings/settingsPageState.ts";
 import { keep } from "#renderer/settings/sync.ts";
 import { LinkButton } from "#renderer/ui/Button.tsx";
 import { SettingGroup } from "#renderer/ui/Rows.tsx";
 import type { HotkeyString } from "#types/hotkeys.ts";
-import { DEFAULT_CHAT_HOTKEY, DEFAULT_RECORD_HOTKEY } from "#utils/hotkeys/hotkeyDefaults.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { DEFAULT_CANCEL_HOTKEY } from "#utils/settings/resolveCancelHotkey.ts";
 import { DictationDestinationPanel } from "./DictationDestinationPanel.tsx";
 
-/** Where the search and links lead. */
-const PLACES: Record<HotkeySlot, string> = {
-	hotkey: "settings-hotkeys",
-	cancelHotkey: "settings-cancel-hotkey",
-	recordHotkey: "settings-record-hotkey",
-	chatHotkey: "settings-chat-hotkey",
-};
-
-/** As the main process names them. */
-const SLOTS = {
-	hotkey: "dictation",
-	cancelHotkey: "cancel",
-	recordHotkey: "record",
-	chatHotkey: "agent",
-} as const;
+/** From top to bottom: where the search and links lead, and who takes the key at once. Else only its setting does. */
+const SHORTCUTS = {
+	dictation: { place: "settings-hotkeys", register: "updateHotkey" },
+	cancel: { place: "settings-cancel-hotkey", register: null },
+	record: { place: "settings-record-hotkey", register: "registerRecordHotkey" },
+	agent: { place: "settings-chat-hotkey", register: "updateAgentHotkey" },
+} as const satisfies Record<OfferedSlot, { place: string; register: keyof AppBridge | null }>;
 
 /** The keys that work in every application. */
 export function HotkeysSection() {
 	const { t } = useTranslation();
 	const { setHotkey } = useHotkey();
-	const settings = useSettings();
 	const { linuxPttAvailable } = useSettingsPage();
-	const { keys, refuse } = useHotkeyRefusal();
-	const held = Object.values(keys).join();
+	const { keyOf, refuse } = useHotkeyRefusal();
 	const refusals = useRefusals();
-	const shortcut = (slot: HotkeySlot) => ({
-		slot,
-		value: keys[slot],
-		refuse,
-		held,
-		/** Another program may have had the key when the application started. */
-		refusalAtStart:
-			keys[slot] && refusals[SLOTS[slot]]?.replaceAll(keys[slot], formatHotkeyLabel(keys[slot])),
-	});
+	const dictationStandard = useDefaultDictationKey();
+	const shortcut = (slot: OfferedSlot) => {
+		const value = keyOf(slot);
+		const label = formatHotkeyLabel(value);
+		return {
+			slot,
+			value,
+			refuse,
+			held: HOTKEY_SLOTS.map(keyOf).join(),
+			/** Another program may have had the key when the application started. */
+			refusalAtStart: value && refusals[slot]?.replaceAll(value, label),
+		};
+	};
 	return (
 		<>
-			<Shortcut
-				{...shortcut("hotkey")}
-				standard={useDefaultDictationKey()}
-				register={bridge.updateHotkey}
-				onChosen={setHotkey}
-			>
-				<SettingControl name="activationMode" text="settingsPage.general.hotkey.activationMode">
-					{({ value, onChange }) => <ActivationModeSelector value={value} onChange={onChange} />}
-				</SettingControl>
-				{/* Stays in tap mode, too: a refusal leads back to it at once */}
-				<LinuxPushToTalkSetup isAvailable={linuxPttAvailable} />
-			</Shortcut>
-			<Shortcut
-				{...shortcut("cancelHotkey")}
-				standard={DEFAULT_CANCEL_HOTKEY}
-				onChosen={settings.setCancelKey}
-			/>
-			<Shortcut
-				{...shortcut("recordHotkey")}
-				standard={DEFAULT_RECORD_HOTKEY}
-				register={bridge.registerRecordHotkey}
-				onChosen={settings.setRecordKey}
-				canClear
-			/>
-			<Shortcut
-				{...shortcut("chatHotkey")}
-				standard={DEFAULT_CHAT_HOTKEY}
-				register={bridge.updateAgentHotkey}
-				onChosen={(chosen) => keep("chatAgentKey", chosen)} // its setter would register it a second time
-				canClear
-			/>
+			{(Object.keys(SHORTCUTS) as OfferedSlot[]).map((slot) =>
+				slot === "dictation" ? (
+					<Shortcut key={slot} {...shortcut(slot)} standard={dictationStandard} onChosen={setHotkey}>
+						<SettingControl name="activationMode" text="settingsPage.general.hotkey.activationMode">
+							{({ value, onChange }) => <ActivationModeSelector value={value} onChange={onChange} />}
+						</SettingControl>
+						{/* Stays in tap mode, too: a refusal leads back to it at once */}
+						<LinuxPushToTalkSetup isAvailable={linuxPttAvailable} />
+					</Shortcut>
+				) : (
+					<Shortcut
+						key={slot}
+						{...shortcut(slot)}
+						standard={HOTKEYS[slot].standard}
+						onChosen={(chosen) => keep(HOTKEYS[slot].setting, chosen)} // the chat's setter would register it again
+					/>
+				),
+			)}
 
 			<DictationDestinationPanel />
 
@@ -122,30 +102,27 @@ function useDefaultDictationKey(): HotkeyString | null {
 }
 
 interface ShortcutProps {
-	slot: HotkeySlot;
+	slot: OfferedSlot;
 	value: HotkeyString;
 	/** Why the slot can't have a key. */
-	refuse: (slot: HotkeySlot, hotkey: HotkeyString) => string | undefined;
+	refuse: (slot: OfferedSlot, hotkey: HotkeyString) => string | undefined;
 	/** The keys of all slots. */
 	held: string;
 	refusalAtStart: string | undefined;
 	/** Null until it is known. */
 	standard: HotkeyString | null;
-	/** Takes the key at once; without it the setting's own way does. */
-	register?: ((hotkey: HotkeyString) => Promise<{ success: boolean; message?: string }>) | undefined;
 	onChosen: (hotkey: HotkeyString) => void;
-	canClear?: boolean;
 	children?: ReactNode;
 }
 function Shortcut(props: ShortcutProps) {
-	const { slot, value, refuse, held, refusalAtStart, standard, register, onChosen, canClear, children } =
-		props;
+	const { slot, value, refuse, held, refusalAtStart, standard, onChosen, children } = props;
+	const { place: id, register } = SHORTCUTS[slot];
 	const { t } = useTranslation();
 	const [answer, setAnswer] = useState<{ refusal: string | null; held: string } | null>(null);
 	const setRefusal = (refusal: string | null) => setAnswer({ refusal, held });
 	// Once another slot has changed, the cause may be gone.
 	const refusal = answer ? answer.held === held && answer.refusal : refusalAtStart;
-	const registerFn: NonNullable<typeof register> = register ?? (async () => ({ success: true }));
+	const registerFn = register ? bridge[register] : async () => ({ success: true });
 	const { registerHotkey, isRegistering } = useHotkeyRegistration({
 		registerFn,
 		onSuccess: onChosen,
@@ -170,15 +147,15 @@ function Shortcut(props: ShortcutProps) {
 		// What was pressed for it is gone: the keyboard goes on from here, not from the top.
 		if (document.activeElement === document.body) place.current?.focus();
 	}, [value]);
-	const text = `settingsPage.general.${slot}` as const;
+	const text = `settingsPage.general.${HOTKEYS[slot].text}` as const;
 	return (
-		<SettingGroup id={PLACES[slot]} title={t(`${text}.title`)} description={t(`${text}.description`)}>
+		<SettingGroup id={id} title={t(`${text}.title`)} description={t(`${text}.description`)}>
 			<div ref={place} tabIndex={-1} className="setting block! outline-none">
 				<HotkeyInput
 					purpose={t(`${text}.title`)}
 					value={value || null}
 					onChange={choose}
-					isForDictation={slot === "hotkey"}
+					isForDictation={slot === "dictation"}
 					disabled={isRegistering}
 					validate={(hotkey) => refuse(slot, hotkey)}
 				/>
@@ -189,7 +166,7 @@ function Shortcut(props: ShortcutProps) {
 							{t(`${text}.resetToDefault`, { hotkey: formatHotkeyLabel(standard) })}
 						</LinkButton>
 					)}
-					{canClear && value && (
+					{isAction(slot) && value && (
 						<LinkButton disabled={isRegistering} onClick={() => void clear()}>
 							{t("settingsPage.general.recordHotkey.clear")}
 						</LinkButton>

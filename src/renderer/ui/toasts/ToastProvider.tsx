@@ -22,6 +22,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { createToastStore, type ToastEntry, type ToastState, type ToastStore } from "./toastStore.ts";
+import { useRoomForToasts } from "./useRoomForToasts.ts";
 
 const ToastContext = createContext<ToastStore | null>(null);
 
@@ -47,6 +48,8 @@ export function ToastProvider({ children, isControlPanel, recordError }: ToastPr
 		return () => removeEventListener("keydown", press);
 	}, [store]);
 	const entries = useStore(store, (state) => state.entries);
+	const stack = useRef<HTMLDivElement>(null);
+	useRoomForToasts(stack, isControlPanel);
 	const focusedBefore = useRef<Element | null>(null);
 	const noteFocus = ({ currentTarget, relatedTarget }: FocusEvent) => {
 		if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget;
@@ -55,7 +58,12 @@ export function ToastProvider({ children, isControlPanel, recordError }: ToastPr
 		<ToastContext value={store}>
 			{children}
 			{/* Also while it is empty: screen readers tell what is added to a place that they know. */}
-			<div className={classes("toasts", !isControlPanel && "toasts-float")} role="status" onFocus={noteFocus}>
+			<div
+				ref={stack}
+				className={classes("toasts", !isControlPanel && "toasts-float")}
+				role="status"
+				onFocus={noteFocus}
+			>
 				{entries.map((entry) => (
 					<Toast key={entry.id} entry={entry} actions={store.getState()} focusedBefore={focusedBefore} />
 				))}

@@ -77,8 +77,13 @@ test("an error can be read later, with or without a title", () => {
 
 test("what toasts tell of is taken back once, the newest first", () => {
 	const undone: string[] = [];
-	const { toast, undo } = show({ title: "Saved" });
-	const [first] = ["one", "two", "three"].map((title) => toast({ title, onUndo: () => undone.push(title) }));
+	const { toast, undo, count } = show({ title: "Saved" });
+	const onGone = () => undone.push("for good");
+	const [first] = ["one", "two", "three"].map((title) =>
+		toast({ title, onUndo: () => undone.push(title), onGone }),
+	);
 	expect([undo(first), undo(first), undo(), undo(), undo()]).toEqual([true, false, true, true, false]);
+	vi.advanceTimersByTime(10_000);
+	expect(count()).toBe(0);
 	expect(undone).toEqual(["one", "three", "two"]);
 });

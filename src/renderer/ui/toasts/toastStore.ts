@@ -15,7 +15,7 @@ export interface ToastOptions {
 	action?: ReactNode;
 	/** Takes back what it tells of: by a button, or by the key that takes back typed words, where no text has the focus. */
 	onUndo?: () => void;
-	/** What its button offered is over. */
+	/** What its button offered is over, and nobody has taken it. */
 	onGone?: () => void;
 	/** Whoever shows it has kept it for later, with more than its words. */
 	isRecorded?: boolean;
@@ -100,6 +100,9 @@ export function createToastStore(recordError: (title: string, description: strin
 					(one) => one.onUndo && !one.isExiting && (id === undefined || one.id === id),
 				);
 				if (!entry) return false;
+				set(({ entries }) => ({
+					entries: entries.map((one) => (one === entry ? { ...one, onGone: undefined } : one)),
+				}));
 				leave(entry.id);
 				entry.onUndo?.();
 				return true;

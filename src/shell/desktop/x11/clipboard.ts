@@ -24,7 +24,6 @@ const ATOMS = { clipboard: "CLIPBOARD", primary: "PRIMARY" } as const;
 export class X11Clipboard implements ShellClipboard {
 	private readonly owner: number;
 	private readonly owned = new Map<number, OwnedSelection>();
-	private clock = 0;
 	/** Of the clipboard, as far as it has come. */
 	private ahead: { formats: ClipboardFormat[]; isRead: Promise<unknown>; drop: NodeJS.Timeout } | null = null;
 	private onHandedOver = () => {};
@@ -81,7 +80,7 @@ export class X11Clipboard implements ShellClipboard {
 	): Promise<ClipboardOwnership> {
 		const { connection } = this;
 		const atom = connection.atom(ATOMS[selection]);
-		const content = new OwnedSelection(connection, formats, await this._readClock());
+		const content = new OwnedSelection(connection, formats, await connection.readClock(this.owner));
 		await content.prepare();
 		this._lose(atom);
 		this.owned.set(atom, content);
@@ -124,15 +123,6 @@ export class X11Clipboard implements ShellClipboard {
 		});
 	}
 
-	/** Owning a selection takes the server's time, which comes with every change of a property. */
-	private async _readClock(): Promise<number> {
-		const { connection } = this;
-		const [property, type] = [connection.atom("TIMESTAMP"), connection.atom("INTEGER")];
-		connection.x.ChangeProperty(0, this.owner, property, type, 32, []);
-		await connection.ask((done: Done<number>) => connection.x.GetSelectionOwner(property, done));
-		return this.clock; // the notice of the change came before this answer
-	}
-
 	private _lose(selection: number): void {
 		const content = this.owned.get(selection);
 		if (content) content.isHeld = false;
@@ -140,9 +130,7 @@ export class X11Clipboard implements ShellClipboard {
 	}
 
 	private _onEvent(event: XEvent): void {
-		if (event.name === "PropertyNotify" && event.wid === this.owner) {
-			if (event.atom === this.connection.atom("TIMESTAMP")) this.clock = event.time;
-		} else if (event.name === "SelectionClear") {
+		if (event.name === "SelectionClear") {
 			// Our own newer content may already stand in the place of what was lost.
 			const isLost = (this.owned.get(event.selection)?.time ?? 0) <= event.time;
 			if (event.owner === this.owner && isLost) this._lose(event.selection);

@@ -37,8 +37,10 @@ const ATOMS = [
 	"_NET_CURRENT_DESKTOP",
 	"_NET_FRAME_EXTENTS",
 	"_NET_REQUEST_FRAME_EXTENTS",
+	"_NET_SUPPORTED",
 	"_NET_SUPPORTING_WM_CHECK",
 	"_NET_WM_CM_S0",
+	"_NET_WM_ACTION_MINIMIZE",
 	"_NET_WM_DESKTOP",
 	"_NET_WM_ICON",
 	"_NET_WM_NAME",
@@ -203,6 +205,23 @@ export class XConnection {
 
 	setNumbers(window: number, property: AtomName, type: AtomName, values: number[]): void {
 		this.x.ChangeProperty(0, window, this.atom(property), this.atom(type), 32, values);
+	}
+
+	/** The server's time, which comes with every change of a property: of a window of ours whose changes we hear. */
+	async readClock(window: number): Promise<number> {
+		const [property, type] = [this.atom("TIMESTAMP"), this.atom("INTEGER")];
+		let clock = 0;
+		const stopListening = this.onEvent((event) => {
+			if (event.name === "PropertyNotify" && event.wid === window && event.atom === property)
+				clock = event.time;
+		});
+		try {
+			this.x.ChangeProperty(0, window, property, type, 32, []);
+			await this.ask((done: Done<number>) => this.x.GetSelectionOwner(property, done));
+			return clock; // the notice of the change came before this answer
+		} finally {
+			stopListening();
+		}
 	}
 
 	/** A request to the window manager about a window. */

@@ -58,7 +58,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 		followPointer: (listener) => pointer.follow(listener),
 		shortcuts,
 		clipboard,
-		input: new X11Input(connection, manager, devices),
+		input: new X11Input(connection, manager, devices, shortcuts),
 		nativeWindows: new X11Windows({ connection, manager, shape, pointer, readIcon }, resources, painted),
 		close: async () => {
 			await clipboard.handOver();

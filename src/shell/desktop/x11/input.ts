@@ -1,7 +1,9 @@
 import type { Extensions, XEvent } from "x11";
-import type { ForeignWindow, Remover, ShellInput } from "#types/shell.ts";
-import type { XConnection } from "./connection.ts";
+import type { ForeignWindow, Press, Remover, ShellInput } from "#types/shell.ts";
+import { EventMask, type XConnection } from "./connection.ts";
+import type { X11Shortcuts } from "./shortcuts.ts";
 import type { WindowManager } from "./windowManager.ts";
+import { Modifier } from "./xAccelerator.ts";
 
 const ACTIVATE_LIMIT_MS = 500;
 const MODIFIERS = [
@@ -13,18 +15,34 @@ const MODIFIERS = [
 ];
 
 const ALL_DEVICES = 0;
-const RAW_PRESSES = (1 << 13) | (1 << 15);
-/** The keys of modifiers, by their places. */
-const MODIFIER_KEYS = [37, 50, 62, 64, 66, 77, 92, 105, 108, 133, 134];
+const RAW_PRESSES = (1 << 13) | (1 << 14) | (1 << 15);
+/** By their places. Some only lock, or lead to more letters. */
+const MODIFIER_KEYS: Record<number, number> = {
+	37: Modifier.control,
+	50: Modifier.shift,
+	62: Modifier.shift,
+	64: Modifier.alt,
+	66: 0,
+	77: 0,
+	92: 0,
+	105: Modifier.control,
+	108: 0,
+	133: Modifier.super,
+	134: Modifier.super,
+};
+const S_KEY = 39;
 const LAST_BUTTON = 3;
 
 /** The keyboard focus, as the window manager reports it. */
 export class X11Input implements ShellInput {
+	private pings = 0;
+
 	constructor(
 		private readonly connection: XConnection,
 		private readonly manager: WindowManager,
 		/** Null where the server is too old for it. */
 		private readonly devices: Extensions["xinput"] | null,
+		private readonly shortcuts: Pick<X11Shortcuts, "at">,
 	) {}
 
 	isAvailable(): boolean {
@@ -77,15 +95,27 @@ export class X11Input implements ShellInput {
 		return MODIFIERS.filter(({ mask }) => (keyMask & mask) !== 0).map(({ name }) => name);
 	}
 
-	followPresses(onPress: () => void): Remover {
+	followPresses(onPress: (press: Press) => void): Remover {
 		const { connection, devices } = this;
 		let latest = "";
+		const held = new Set<number>();
+		const isAside = (key: number) => {
+			const modifiers = [...held].reduce((mask, one) => mask | (MODIFIER_KEYS[one] ?? 0), 0);
+			const isForDesktop = (modifiers & (Modifier.alt | Modifier.super)) !== 0;
+			const isSaving = key === S_KEY && (modifiers & Modifier.control) !== 0;
+			return (
+				key in MODIFIER_KEYS || isForDesktop || isSaving || this.shortcuts.at(key, modifiers) !== undefined
+			);
+		};
 		const hear = (event: XEvent) => {
+			if (event.name === "XIRawKeyRelease") held.delete(event.detail);
 			if (event.name !== "XIRawKeyPress" && event.name !== "XIRawButtonPress") return;
 			const { name, detail, time } = event;
-			const isMeant = name === "XIRawKeyPress" ? !MODIFIER_KEYS.includes(detail) : detail <= LAST_BUTTON;
+			if (name === "XIRawKeyPress") held.add(detail);
+			if (name === "XIRawButtonPress" && detail > LAST_BUTTON) return;
 			const press = `${name} ${detail} ${time}`; // each comes once for the device, and once for all of its kind
-			if (isMeant && press !== latest) onPress();
+			if (press !== latest)
+				onPress(name === "XIRawButtonPress" ? "click" : isAside(detail) ? "aside" : "key");
 			latest = press;
 		};
 		const stopListening = connection.onEvent(hear);
@@ -96,6 +126,34 @@ export class X11Input implements ShellInput {
 			stopListening();
 			if (connection.isOpen) select(0);
 		};
+	}
+
+	onClosed(window: number, run: () => void): Remover {
+		this.connection.select(window, EventMask.structure);
+		return this.connection.onEvent((event) => {
+			if (event.name === "DestroyNotify" && event.wid === window) run();
+		});
+	}
+
+	async caughtUp(window: number, timeoutMs: number): Promise<void> {
+		const { connection } = this;
+		const [protocols, ping] = [connection.atom("WM_PROTOCOLS"), connection.atom("_NET_WM_PING")];
+		if (!(await connection.readNumbers(window, "WM_PROTOCOLS")).includes(ping)) return;
+		await new Promise<void>((resolve) => {
+			const finish = () => {
+				clearTimeout(limit);
+				stopListening();
+				resolve();
+			};
+			const limit = setTimeout(finish, timeoutMs);
+			// Window managers ask the same. The answer goes to the root window, with what was asked.
+			const stopListening = connection.onEvent((event) => {
+				if (event.name !== "ClientMessage" || event.message_type !== protocols) return;
+				if (event.data[0] === ping && event.data[1] === number && event.data[2] === window) finish();
+			});
+			const number = ++this.pings;
+			connection.x.SendClientMessage(window, window, protocols, 32, [ping, number, window], 0);
+		});
 	}
 
 	private async _activeId(): Promise<number> {

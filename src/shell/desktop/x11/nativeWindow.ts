@@ -41,6 +41,8 @@ export class X11Window implements NativeWindow {
 	private iconTimer: NodeJS.Timeout | undefined;
 	private place: Place;
 	private isMapped = false;
+	/** Until somebody wants it back, which may be at once. */
+	private isMinimizing = false;
 	private showAgain: (() => void) | null = null;
 	private shape: Rect[] | null = null;
 	/** Reports of our own changes that are still to come; any other is the browser's, which removes the shape. */
@@ -71,9 +73,11 @@ export class X11Window implements NativeWindow {
 	}
 
 	show({ takesFocus }: { takesFocus: boolean }): void {
+		this.isMinimizing = false;
+		const wasShown = this.place === "shown"; // then the window manager says whether it is minimised
 		if (this.place === "leaving") this.showAgain = () => this._show(takesFocus);
 		else this._show(takesFocus);
-		this._change({ isVisible: true });
+		this._change({ isVisible: true, ...(!wasShown && { isMinimized: false }) });
 	}
 
 	private _show(takesFocus: boolean): void {
@@ -111,13 +115,23 @@ export class X11Window implements NativeWindow {
 	}
 
 	minimize(): void {
-		if (this.place === "shown") this.tools.connection.tellManager(this.id, "WM_CHANGE_STATE", [3]);
+		if (this.place !== "shown") return;
+		this.isMinimizing = true;
+		this.tools.connection.inBackground("Minimising a window", this._minimize());
+	}
+	private async _minimize(): Promise<void> {
+		const { connection, manager } = this.tools;
+		connection.tellManager(this.id, "WM_CHANGE_STATE", [3]);
+		if (await manager.minimizes()) return;
+		await manager.catchUp();
+		await this._readState();
+		if (!this.isMinimizing || this.place !== "shown" || this.state.isMinimized) return;
+		this._withdraw(); // else nothing would happen
+		this._change({ isFocused: false, isMinimized: true });
 	}
 
 	restore(): void {
-		if (this.place !== "shown") return;
-		this.tools.connection.x.MapWindow(this.id);
-		this.focus();
+		if (this.place === "shown" || this.state.isMinimized) this.show({ takesFocus: true });
 	}
 
 	setMaximized(on: boolean): void {
@@ -188,6 +202,7 @@ export class X11Window implements NativeWindow {
 		this.stopMove();
 		this.stopListening();
 		this.listeners.clear();
+		this.unconfirmed = [];
 	}
 
 	private _withdraw(): void {
@@ -282,6 +297,8 @@ export class X11Window implements NativeWindow {
 
 	private async _leave(): Promise<void> {
 		await this.tools.manager.catchUp();
+		const wanted = this.unconfirmed.at(-1); // the manager may have let go of the window before it came to that
+		if (wanted) this.tools.connection.x.ConfigureWindow(this.id, wanted);
 		this.place = "hidden";
 		this.showAgain?.();
 		this.showAgain = null;

@@ -73,6 +73,19 @@ test("an overlay appears dressed and in its place, and the focus stays where it 
 	other.hide();
 });
 
+test("a window that is hidden right after a change of size has that size", async () => {
+	const pill = await open("about:blank#8", { focusable: true });
+	const height = async () => /Height: (\d+)/.exec(await machine.run("xwininfo", "-id", String(pill.id)))?.[1];
+	for (const wanted of [300, 110, 290, 120, 280, 130]) {
+		pill.show({ takesFocus: false });
+		await until(async () => (await shownTitles()).includes("about:blank#8"));
+		pill.setBounds({ height: wanted });
+		pill.hide();
+		await until(async () => !(await shownTitles()).includes("about:blank#8"));
+		await until(async () => (await height()) === String(wanted), `a height of ${wanted}`);
+	}
+});
+
 test("a window keeps the application's icon when its page brings one", async () => {
 	const window = await open("with icon", application);
 	const asNumbers = ["-notype", "-f", "_NET_WM_ICON", "32c"];
@@ -131,6 +144,34 @@ test("a window follows the pointer while the button is down, and lets clicks thr
 	await machine.run("xdotool", "click", "1");
 	await until(() => below.state.isFocused);
 	expect(window.state.bounds.x).toBe(400);
+});
+
+test("a window disappears at once where nobody minimises it, and comes back", async () => {
+	const window = await open("alone", application);
+	window.show({ takesFocus: true });
+	const isShown = async () =>
+		(await machine.run("xwininfo", "-id", String(window.id))).includes("Map State: IsViewable");
+	await until(isShown);
+	await machine.run("openbox", "--exit");
+	await until(() =>
+		machine.run("wmctrl", "-m").then(
+			() => false,
+			() => true,
+		),
+	); // nobody answers
+	await machine.run("xprop", "-root", "-remove", "_NET_SUPPORTED");
+	window.minimize();
+	await until(async () => window.state.isMinimized && !(await isShown()));
+	window.restore();
+	await until(async () => !window.state.isMinimized && (await isShown()));
+
+	const last = await open("last", application);
+	last.show({ takesFocus: true });
+	window.minimize();
+	window.restore(); // at once
+	last.minimize();
+	await until(() => last.state.isMinimized);
+	expect(window.state.isMinimized).toBe(false);
 });
 
 test("a screen that isn't there is an error that names it", async () => {

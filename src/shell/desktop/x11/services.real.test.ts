@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -6,6 +7,7 @@ import type { Desktop } from "#shell/desktop/desktop.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
 import { startClipboardManager, startWindow, startX11, strictLog } from "#testing/testX11.ts";
 import { openTextWindow } from "#testing/textWindow.ts";
+import { EventMask, XConnection } from "./connection.ts";
 import { createX11Desktop } from "./createX11Desktop.ts";
 
 let machine: TestDesktop;
@@ -19,20 +21,24 @@ afterAll(async () => {
 	await machine.end();
 });
 
-test("a shortcut reports one press and one release, however long it is held and whatever is locked", async () => {
+test("a shortcut reports one press, however long it is held and whatever is locked", async () => {
 	const { shortcuts } = desktop;
-	const heard: string[] = [];
-	const note = (what: string) => () => void heard.push(what);
-	expect(await shortcuts.register("Control+Shift+Space", note("press"), note("release"))).toBe(true);
+	let presses = 0;
+	expect(
+		await shortcuts.register("Control+Shift+Space", () => {
+			presses++;
+		}),
+	).toBe(true);
 	await machine.run("xdotool", "keydown", "ctrl", "keydown", "shift", "keydown", "space", "sleep", "0.9");
-	await until(() => heard.length > 0);
-	expect(heard).toEqual(["press"]); // the server has repeated the key several times by now
+	await until(() => presses > 0);
+	expect(presses).toBe(1); // the server has repeated the key several times by now
 	await machine.run("xdotool", "keyup", "shift", "keyup", "ctrl", "keyup", "space");
-	await until(() => heard.length === 2);
-	await machine.run("xdotool", "key", "Num_Lock", "key", "Caps_Lock", "key", "ctrl+shift+space");
-	await machine.run("xdotool", "key", "Num_Lock", "key", "Caps_Lock", "key", "space");
-	await until(() => heard.length === 4);
-	expect(heard).toEqual(["press", "release", "press", "release"]);
+	await machine.run("xdotool", "key", "Num_Lock", "key", "Caps_Lock");
+	await until(async () => {
+		await machine.run("xdotool", "key", "ctrl+shift+space");
+		return presses > 1;
+	}, "a press with locked keys");
+	await machine.run("xdotool", "key", "Num_Lock", "key", "Caps_Lock");
 	await shortcuts.unregisterAll();
 });
 
@@ -50,6 +56,33 @@ test("what is typed while a shortcut is still held down reaches the window in fr
 	await desktop.shortcuts.unregisterAll();
 });
 
+test("a keyboard that is plugged in later doesn't repeat a shortcut either", async () => {
+	let presses = 0;
+	await desktop.shortcuts.register("F8", () => {
+		presses++;
+	});
+	const hold = () => machine.run("xdotool", "keydown", "F8", "sleep", "0.9", "keyup", "F8", "sleep", "0.1");
+	await machine.run("setxkbmap", "us"); // another keyboard says the same
+	await machine.run("xset", "r", "74");
+	await hold();
+	await machine.run("setxkbmap", "us");
+	await hold();
+	await hold();
+	await until(() => presses >= 3, "three presses");
+	expect(presses).toBe(3);
+	await desktop.shortcuts.unregisterAll();
+});
+
+test("a press counts though the whole process stood still since the one before", async () => {
+	let presses = 0;
+	await desktop.shortcuts.register("F8", () => {
+		if (++presses === 1) execFileSync("sh", ["-c", "sleep 0.2; xdotool key F8"], { env: machine.env });
+	});
+	await machine.run("xdotool", "key", "F8");
+	await until(() => presses === 2, "the second press");
+	await desktop.shortcuts.unregisterAll();
+});
+
 test("a key belongs to one holder, and is free again once it is let go", async () => {
 	const { shortcuts } = desktop;
 	const other = await startX11(machine);
@@ -63,6 +96,42 @@ test("a key belongs to one holder, and is free again once it is let go", async (
 	await other.close();
 	await until(() => shortcuts.register("Shift+Escape", () => {}));
 	await expect(shortcuts.register("Control+Shift", () => {})).rejects.toThrow("names no key");
+});
+
+test("two shortcuts that a layout exchanges both go on", async () => {
+	const heard: string[] = [];
+	for (const key of ["Y", "Z"])
+		await desktop.shortcuts.register(`Ctrl+Alt+${key}`, () => void heard.push(key));
+	for (const layout of ["de", "us"]) {
+		await machine.run("setxkbmap", layout);
+		for (const key of ["Y", "Z"]) {
+			heard.length = 0;
+			await until(async () => {
+				await machine.run("xdotool", "key", `ctrl+alt+${key.toLowerCase()}`);
+				return heard.at(-1) === key;
+			}, `${key} of the layout ${layout}`);
+		}
+	}
+	await desktop.shortcuts.unregisterAll();
+});
+
+test.each([
+	["de", "^", 49],
+	["de", "´", 21],
+	["es", "`", 34],
+])("on a keyboard %s, %s waits for a letter, and can be a shortcut", async (layout, sign, keycode) => {
+	await machine.run("setxkbmap", layout);
+	let presses = 0;
+	const count = () => {
+		presses++;
+	};
+	await until(() => desktop.shortcuts.register(`Control+${sign}`, count));
+	await until(async () => {
+		await machine.run("xdotool", "key", `ctrl+${keycode}`);
+		return presses > 0;
+	});
+	await desktop.shortcuts.unregisterAll();
+	await machine.run("setxkbmap", "us");
 });
 
 test("what we write is fetched by others in each of its forms, until somebody else writes", async () => {
@@ -157,6 +226,25 @@ test("displays follow the system, and the active window and held keys are known"
 	expect(await input.heldModifiers()).toEqual(["Control", "Super", "AltGr"]);
 	await machine.run("xdotool", ...held.flatMap((key) => ["keyup", key]));
 	expect(await input.heldModifiers()).toEqual([]);
+});
+
+test("a window asks for the keyboard with the server's time, else it stays where the mouse is on some desktops", async () => {
+	const manager = await XConnection.open({ display: machine.env.DISPLAY, log: strictLog, onLost() {} });
+	manager.select(manager.root, EventMask.substructure);
+	const requests: number[][] = [];
+	manager.onEvent((event) => {
+		if (event.name === "ClientMessage" && event.message_type === manager.atom("_NET_ACTIVE_WINDOW"))
+			requests.push(event.data);
+	});
+	await manager.readTitle(manager.root); // it listens by now
+	startWindow(machine, "asking");
+	const window = await until(async () => {
+		const active = await desktop.input.activeWindow();
+		return active?.title === "asking" && active;
+	});
+	await desktop.input.activate(window.id);
+	expect(await until(() => requests[0])).toEqual([2, expect.toSatisfy((time) => time > 0), 0, 0, 0]);
+	manager.close();
 });
 
 test("when the connection is lost it is said once, and nothing hangs or throws afterwards", async () => {

@@ -5,7 +5,7 @@ const ANSWER_LIMIT_MS = 200;
 
 /** What we ask of the window manager, whichever runs, and if any does. */
 export class WindowManager {
-	/** Never shown: we only ask about it. */
+	/** Never shown: only for our questions. */
 	private readonly window: number;
 	private readonly questions: (() => void)[] = [];
 
@@ -40,11 +40,20 @@ export class WindowManager {
 		});
 	}
 
+	/** False for one that has no minimised windows, as tiling ones, or that doesn't say so. */
+	async minimizes(): Promise<boolean> {
+		const { connection } = this;
+		const known = await connection.readNumbers(connection.root, "_NET_SUPPORTED");
+		return known.includes(connection.atom("_NET_WM_ACTION_MINIMIZE"));
+	}
+
 	/** Brings a window to the front with the keyboard focus. Gone windows are skipped. */
 	async activate(window: number): Promise<void> {
 		const { connection } = this;
-		// Source 2: a request of the user's own making, which no protection against stolen focus turns down.
-		connection.tellManager(window, "_NET_ACTIVE_WINDOW", [2, 0, 0]);
+		// Source 2: a request of the user's own making, which no protection against stolen focus turns down. Without the
+		// time some take it for a program's own, and leave the keyboard where the mouse is.
+		const time = await connection.readClock(this.window);
+		connection.tellManager(window, "_NET_ACTIVE_WINDOW", [2, time, 0]);
 		if (await this._isRunning()) return;
 		connection.x.RaiseWindow(window);
 		connection.x.SetInputFocus(window, 1);

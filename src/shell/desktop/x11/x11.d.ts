@@ -45,6 +45,7 @@ declare module "x11" {
 				rawData: Buffer;
 		  }
 		| { name: "PropertyNotify"; wid: number; atom: number; time: number; state: number }
+		| { name: "ClientMessage"; wid: number; message_type: number; data: number[] }
 		| { name: "SelectionClear"; owner: number; selection: number; time: number }
 		| {
 				name: "SelectionRequest";
@@ -69,7 +70,7 @@ declare module "x11" {
 		| { name: "MappingNotify" }
 		| { name: "RRScreenChangeNotify" }
 		| { name: "XIRawMotion" }
-		| { name: "XIRawKeyPress" | "XIRawButtonPress"; detail: number; time: number };
+		| { name: "XIRawKeyPress" | "XIRawKeyRelease" | "XIRawButtonPress"; detail: number; time: number };
 
 	export interface WindowAttributes {
 		backgroundPixel?: number;

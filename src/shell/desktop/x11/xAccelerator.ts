@@ -53,7 +53,7 @@ const KEYS: Record<string, number[]> = {
 };
 
 function keysymsOf(key: string): number[] | undefined {
-	if (/^[!-~]$/.test(key)) return [key.charCodeAt(0)];
+	if (/^[!-~´¨]$/.test(key)) return [key.charCodeAt(0)];
 	const [, kind, digits] = /^(f|num)(\d{1,2})$/.exec(key) ?? [];
 	const number = Number(digits);
 	if (kind === "f" && number >= 1 && number <= 24) return [0xffbd + number];

@@ -53,6 +53,7 @@ test.each([
 	],
 	["a silent one", [at(2, "2026-01-31 11:00:00", 0, 0), at(1, "2026-01-31 10:00:00")], [1]],
 	["those of another day", [at(2, "2026-01-31 10:00:00"), at(1, "2026-01-30 10:00:00")], [2]],
+	["an old one that was corrected", [at(2, "2026-01-31 10:00:00", 1), at(1, "2026-01-30 10:00:00")], []],
 	["nothing new", [at(2, "2026-01-31 11:00:00", 1), at(1, "2026-01-31 10:00:00", 1)], [2]],
 	["nothing at all", [], []],
 ])("%s: a summary is about what none has read", (_case, all, ids) => {

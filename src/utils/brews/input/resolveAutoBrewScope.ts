@@ -6,8 +6,8 @@ const DAY_MS = 86_400_000;
 
 type RecordingFacts = Pick<TranscriptionItem, "id" | "timestamp"> & { has_words: Flag; is_summarised: Flag };
 /**
- * What the next summary is about: the words that none has read yet. Of older ones than a day nobody wanted any. Where all
- * have been read, the newest has changed.
+ * What the next summary is about: the words that none has read yet. Of older ones than a day nobody wanted any, or
+ * they were corrected since. Where all have been read, the newest has changed.
  *
  * @param recordings the newest first
  */
@@ -16,7 +16,7 @@ export function findUnsummarised<T extends RecordingFacts>(recordings: readonly 
 	const ageOf = ({ timestamp }: T) =>
 		parseStoreTime(spoken[0]?.timestamp ?? "").getTime() - parseStoreTime(timestamp).getTime();
 	const unread = spoken.filter((recording) => !recording.is_summarised && ageOf(recording) < DAY_MS);
-	return unread.length > 0 ? unread : spoken.slice(0, 1);
+	return spoken.every((recording) => recording.is_summarised) ? spoken.slice(0, 1) : unread;
 }
 
 interface ScopeInput {

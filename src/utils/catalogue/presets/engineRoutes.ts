@@ -17,6 +17,8 @@ interface RouteFields {
 
 /** Servers that the user names by their address. */
 export const isOwnServer = (provider: string): boolean => provider === "custom" || provider === "lan";
+/** People find one entry for all of them. */
+export const entryOf = (provider: string): string => (isOwnServer(provider) ? "custom" : provider);
 
 /** "local" and the maker's cloud are routes of their own, no providers. */
 export const ownProviderOf = (provider: string): string =>

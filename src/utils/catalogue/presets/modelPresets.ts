@@ -1,6 +1,16 @@
 import type { InferenceMode, LocalTranscriptionProvider } from "#types/inference.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
 import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
+import {
+	byService,
+	engineOf,
+	type HearerSettings,
+	onThisComputer,
+	type SpeechHearer,
+	whoHears,
+	whoHearsElsewhere,
+	whoHearsHere,
+} from "#utils/speech/whoHears.ts";
 import { isOwnServer, routeOfFields } from "./engineRoutes.ts";
 
 /** The maker's cloud belongs to an account, not to a preset. */
@@ -66,29 +76,22 @@ const readLlm = (half: Loose<PresetLlmConfig> = {}): PresetLlmConfig => ({
 	disableThinking: half.disableThinking === true,
 });
 
-interface SpeechSettings {
-	useLocalWhisper: boolean;
-	transcriptionMode: InferenceMode;
-	localTranscriptionProvider: LocalTranscriptionProvider;
-	whisperModel: string;
-	parakeetModel: string;
-	cloudTranscriptionProvider: string;
-	cloudTranscriptionModel: string;
-	cloudTranscriptionMode: string;
-	cloudTranscriptionBaseUrl?: string;
-}
-export function captureSttConfig(settings: SpeechSettings): PresetSttConfig {
-	const isNvidia = settings.localTranscriptionProvider === "nvidia";
+export function captureSttConfig(settings: HearerSettings): PresetSttConfig {
+	const [here, service] = [whoHearsHere(settings), whoHearsElsewhere(settings)];
 	return readStt({
-		route: settings.useLocalWhisper || settings.transcriptionMode === "local" ? "onDevice" : "ownProvider",
-		localProvider: settings.localTranscriptionProvider,
-		localModel: isNvidia ? settings.parakeetModel : settings.whisperModel,
-		cloudProvider: settings.cloudTranscriptionProvider,
-		cloudModel: settings.cloudTranscriptionModel,
-		cloudMode: settings.cloudTranscriptionMode,
-		cloudBaseUrl: settings.cloudTranscriptionBaseUrl,
+		route: whoHears(settings).provider === "local" ? "onDevice" : "ownProvider",
+		localProvider: engineOf(here),
+		localModel: here.model,
+		cloudProvider: service.provider,
+		cloudModel: service.model,
+		cloudMode: service.route === "account" ? "orvasi" : "byok",
+		cloudBaseUrl: service.address,
 	});
 }
+export const hearerOf = (stt: PresetSttConfig): SpeechHearer =>
+	stt.route === "onDevice"
+		? onThisComputer(stt.localProvider, stt.localModel)
+		: byService(stt.cloudProvider, stt.cloudModel, stt.cloudBaseUrl);
 
 interface LanguageSettings extends Partial<Omit<PresetLlmConfig, "route" | "mode">> {
 	mode: InferenceMode;
@@ -101,10 +104,7 @@ export const captureLlmConfig = (role: LanguageSettings): PresetLlmConfig =>
 /** Some fields differ between engines that are the same: those of the other route, and an address that nobody chose. */
 export function configsMatch(a: ModelPresetConfig, b: ModelPresetConfig): boolean {
 	const decisive = ({ stt, llm }: ModelPresetConfig) => [
-		stt.route,
-		...(stt.route === "onDevice"
-			? [stt.localProvider, stt.localModel]
-			: [stt.cloudProvider, stt.cloudModel, stt.cloudMode, chosen(stt.cloudBaseUrl)]),
+		hearerOf(stt),
 		llm.route,
 		llm.model,
 		...(llm.route === "onDevice"

@@ -29,16 +29,7 @@ test.each<[EngineRoute, string[], unknown]>([
 });
 
 const local = {
-	stt: captureSttConfig({
-		useLocalWhisper: true,
-		transcriptionMode: "providers",
-		localTranscriptionProvider: "whisper",
-		whisperModel: " turbo ",
-		parakeetModel: "",
-		cloudTranscriptionProvider: "openai",
-		cloudTranscriptionModel: "m",
-		cloudTranscriptionMode: "byok",
-	}),
+	stt: captureSttConfig({ useLocalWhisper: true, whisperModel: " turbo ", cloudTranscriptionModel: "m" }),
 	llm: captureLlmConfig({ mode: "local", provider: "local", model: "gemma" }),
 };
 const hosted = {

@@ -4,6 +4,8 @@ import { MarkdownParser } from "prosemirror-markdown";
 import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader.ts";
 import { keepAsText } from "#utils/notes/markdown/rules.ts";
 
+/** The second line of a table, below the names of its columns. */
+const TABLE = /^.*\n[ \t]*\|?[ \t]*:?-[-:| \t]*(?:\n|$)/;
 const EMPTY_LINK = /\[\](?:\([^)\n]*\)|\[[^[\]\n]+\])/y;
 
 /** Links that were defined somewhere in a text. */
@@ -23,6 +25,13 @@ export function createReader(
 	const md = createMarkdownReader({ hasChips, isPlain });
 	// Without words nobody would see them, and the next format would take them away: "![](plan.png)" stays text.
 	keepAsText(md, { before: "link", name: "empty_link", pattern: EMPTY_LINK });
+	md.inline.ruler.after("text", "cell_bar", (state, isProbe) => {
+		const isBar = state.src.startsWith("\\|", state.pos) && (!isPlain || TABLE.test(state.src));
+		if (!isBar) return false;
+		if (!isProbe) state.push("cell_bar", "", 0).content = "|";
+		state.pos += 2;
+		return true;
+	});
 	let tokens: Token[] = []; // the parser keeps them to itself
 	const parse = md.parse.bind(md);
 	md.parse = (text, env) => (tokens = parse(text, env));
@@ -67,6 +76,7 @@ export function createReader(
 		strong: { mark: "bold" },
 		s: { mark: "strike" },
 		highlight: { mark: "highlight" },
+		cell_bar: { mark: "cellBar", noCloseToken: true },
 		code_inline: { mark: "code", noCloseToken: true },
 		link: {
 			mark: "link",

@@ -10,7 +10,7 @@ const schema = getSchema(editorKit({ hasBrewChips: true }));
 
 /** Bodies as stores hold them. A letter is typed behind "here". */
 test.each([
-	["a table", "Text\n\n| Name | Role |\n|------|------|\n| Ann  | here |\n\nEnd\n"],
+	["a table", "Text\n\n| Name | Role |\n|------|------|\n| A\\|n | here |\n\nEnd\n"],
 	["a picture", 'Look: ![a chart](https://example.org/c.png "Chart") here\n\n![x](y.png)\n'],
 	["an odd list", "*   a\n*   here\n\n    second paragraph\n*   c\n\n\n1) x\n1) y\n"],
 	["equal numbers", "1. a\n1. here\n1. c\n"],

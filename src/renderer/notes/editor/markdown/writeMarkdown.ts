@@ -161,7 +161,10 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 		state.start = "line";
 	},
 	text(state, node) {
+		const { length } = state.out;
 		state.text(node.text ?? "");
+		if (node.marks.some(({ type }) => type.name === "cellBar"))
+			state.out = state.out.slice(0, length) + state.out.slice(length).replaceAll("|", "\\|");
 	},
 };
 
@@ -219,6 +222,7 @@ const marks: MarkdownSerializer["marks"] = {
 	italic: emphasis("*"),
 	strike: emphasis("~~"),
 	highlight: emphasis(HIGHLIGHT_DELIMITER),
+	cellBar: { open: "", close: "", mixable: true },
 	link: {
 		mixable: true,
 		open: "[",

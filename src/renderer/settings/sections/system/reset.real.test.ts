@@ -42,5 +42,6 @@ test("a reset that leaves something says so; one that works ends in another star
 	await reset();
 	await farewell;
 	expect(await app.exited).toBe(0);
+	expect(app.output()).not.toContain("connection is not open");
 	await endSuccessor(app);
 });

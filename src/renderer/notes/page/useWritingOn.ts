@@ -1,0 +1,55 @@
+import { Selection } from "@tiptap/pm/state";
+import type { Editor } from "@tiptap/react";
+import { type RefObject, useEffect } from "react";
+import { onPageLeft } from "#renderer/app/onPageLeft.ts";
+import { typeKeptKeys } from "#renderer/notes/typeKeptKeys.ts";
+import { bringsWords } from "#renderer/ui/keptKeys.ts";
+
+/** Only a crash leaves it: the note, and the place in its text where somebody was writing. */
+const LAST_CARET = "lastCaret";
+/** And the list of notes, whose rows take letters themselves. */
+const FIELDS = "input, textarea, [contenteditable], .layer, .side";
+const OPEN_DIALOG = ".layer-dialog[data-open]";
+
+/** Whoever was writing when the page crashed goes on there, and letters for which no field has the keyboard are for the text. */
+export function useWritingOn(
+	noteId: number,
+	editor: Editor | null,
+	page: RefObject<HTMLElement | null>,
+): void {
+	useEffect(() => {
+		if (!editor) return;
+		const { view } = editor;
+		const [lastNoteId, lastPlace = 0] = (localStorage.getItem(LAST_CARET) ?? "").split(" ").map(Number);
+		let hasCaret = lastNoteId === noteId;
+		if (hasCaret) {
+			const { doc, tr } = view.state;
+			view.dispatch(tr.setSelection(Selection.near(doc.resolve(Math.min(lastPlace, doc.content.size)))));
+			if (document.activeElement === document.body) view.focus();
+		}
+		const noteCaret = () => {
+			if (!view.hasFocus()) return;
+			hasCaret = true;
+			localStorage.setItem(LAST_CARET, `${noteId} ${view.state.selection.head}`);
+		};
+		const forgetCaret = () => localStorage.removeItem(LAST_CARET);
+		const leave = () => document.activeElement !== view.dom && forgetCaret(); // not as the window loses the keyboard
+		const writeOn = (event: KeyboardEvent) => {
+			const target = event.target as HTMLElement;
+			const isBare = target === document.body || target === page.current;
+			const isWord = bringsWords(event) ? !target.closest(FIELDS) : isBare && event.key === " "; // which presses a button
+			if (!isWord || !view.dom.offsetParent || document.querySelector(OPEN_DIALOG)) return;
+			if (hasCaret) view.focus();
+			else typeKeptKeys(editor);
+		};
+		editor.on("focus", noteCaret).on("selectionUpdate", noteCaret).on("blur", leave);
+		addEventListener("keydown", writeOn);
+		const stopLeaving = onPageLeft(forgetCaret);
+		return () => {
+			editor.off("focus", noteCaret).off("selectionUpdate", noteCaret).off("blur", leave);
+			removeEventListener("keydown", writeOn);
+			stopLeaving();
+			forgetCaret();
+		};
+	}, [noteId, editor, page]);
+}

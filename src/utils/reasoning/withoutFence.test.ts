@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { withoutFence } from "./withoutFence.ts";
+
+const INNER = "## Plan\n\n```sh\nls\n```\n- `a`";
+test.each([
+	["a block of Markdown", `\`\`\`markdown\n${INNER}\n\`\`\``, INNER],
+	["one without an end", `\`\`\`md\n${INNER}`, INNER],
+	["one between remarks", `In short:\n\`\`\`markdown\n${INNER}\n\`\`\`\nMore?`, `In short:\n${INNER}\nMore?`],
+	["a block without a language", "\n```\n- a\n```\n", "- a"],
+])("%s is taken out of its wrapping", (_case, answer, text) => {
+	expect(withoutFence(answer)).toBe(text);
+});
+
+test.each(["```js\na\n```", "Run:\n```\na\n```", "```\na\n```\nor\n```\nb\n```", INNER, "a ``` b", ""])(
+	"%j stays",
+	(answer) => expect(withoutFence(answer)).toBe(answer),
+);
