@@ -106,13 +106,16 @@ export async function startApp({
 	const waiting = new Map<number, (answer: Answer) => void>();
 	let lastId = 0;
 	child.on("message", (answer: Answer) => waiting.get(answer.id)?.(answer));
-	const evaluate = async <T>(code: string, values: unknown[] = []): Promise<T> => {
+	const evaluate = <T>(code: string, values: unknown[] = []): Promise<T> => {
 		const id = ++lastId;
 		const answered = new Promise<Answer>((resolve) => waiting.set(id, resolve));
 		child.send({ id, code, values });
-		const { value, error } = await Promise.race([answered, isOver]);
-		if (error) throw error;
-		return value as T;
+		const asked = Promise.race([answered, isOver]).then(({ value, error }) => {
+			if (error) throw error;
+			return value as T;
+		});
+		asked.catch(() => {}); // a test that has failed meanwhile no longer waits for it
+		return asked;
 	};
 	return {
 		desktop,

@@ -243,6 +243,7 @@ test("a long file that is being sent in pieces goes to whoever is chosen meanwhi
 	const noise = ["-f", "lavfi", "-i", "anoisesrc=duration=1500:amplitude=0.2:sample_rate=16000"];
 	execFileSync("ffmpeg", ["-loglevel", "error", ...noise, "-b:a", "16k", file]);
 	await engines.goTo("A", ["stt"]);
+	await until(() => panel("localStorage.transcriptionMode !== 'local'"), "the choice in the panel");
 	const answer = holdAnswers();
 	const settings = "{ ...localStorage, useLocalWhisper: false }";
 	const heard = panel(`appBridge.transcribeAudioFileByok(${JSON.stringify(file)}, ${settings})`);
