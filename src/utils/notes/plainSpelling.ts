@@ -11,6 +11,13 @@ export const PLAIN_LETTERS: Readonly<Record<string, string>> = {
 	Æ: "AE",
 	ß: "ss",
 	ẞ: "SS",
+	đ: "d",
+	Đ: "D",
+	ł: "l",
+	Ł: "L",
+	ø: "o",
+	Ø: "O",
+	ı: "i",
 };
 const LETTERS = new RegExp(`[${Object.keys(PLAIN_LETTERS).join("")}]`, "g");
 

@@ -148,6 +148,7 @@ test.each([
 	["a letter that few people type", "отчет", [5]],
 	["another one that is typed", "Проёкт", [2]],
 	["two letters for one", "boeuf strasse", [5]],
+	["letters with two accents, or with a stroke", "nang lodz da", [7]],
 	["a word without its article, in Hebrew", "לקוח ab", [6]],
 	["in Arabic, and without its hamza", "ميزانية احمد", [6]],
 ])("search: %s", (_case, query, expected) => {
@@ -158,6 +159,7 @@ test.each([
 	store.saveNote("予算", "新しいGPUの会議 です");
 	store.saveNote("Отчёт", "Bœuf, Straße");
 	store.saveNote("הלקוח", "ABC الميزانية أحمد");
+	store.saveNote("Đà Nẵng", "Łódź");
 	store.deleteNote(store.saveNote("gone", "").note.id);
 	expect(ids(store.searchNotes(query))?.sort()).toEqual(expected);
 });

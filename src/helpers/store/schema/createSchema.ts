@@ -53,7 +53,8 @@ export const SEARCHED_NOTES = `notes_searched (id, title, content, enhanced_cont
 
 /**
  * The index holds no text of its own, so each change must hand it the old values exactly as it was given them. It keeps
- * the first letters of all words apart: whoever begins to type has typed just these.
+ * the first letters of all words apart: whoever begins to type has typed just these. Letters lose both of their accents,
+ * which Vietnamese ones often have.
  */
 export function createSearchIndex(db: Database): void {
 	const remove =
@@ -65,7 +66,8 @@ export function createSearchIndex(db: Database): void {
 	db.exec(`
 		CREATE VIEW IF NOT EXISTS ${SEARCHED_NOTES};
 		CREATE VIRTUAL TABLE IF NOT EXISTS notes_fts
-			USING fts5(title, content, enhanced_content, content='notes_searched', content_rowid='id', prefix='1 2');
+			USING fts5(title, content, enhanced_content, content='notes_searched', content_rowid='id', prefix='1 2',
+			tokenize='unicode61 remove_diacritics 2');
 		CREATE TRIGGER IF NOT EXISTS notes_fts_insert AFTER INSERT ON notes BEGIN ${add} END;
 		CREATE TRIGGER IF NOT EXISTS notes_fts_update AFTER UPDATE OF title, content, enhanced_content ON notes
 			BEGIN ${remove} ${add} END;
