@@ -40,7 +40,7 @@ export function BrewToggles({ note, isDisabled }: { note: NoteItem; isDisabled: 
 				disabled={isDisabled}
 				onClick={() => write({ auto_generate_brews: isAuto ? 0 : 1 })}
 			>
-				<span className="truncate leading-sm">{t("notes.brews.autoGenerate")}</span>
+				<span className="truncate">{t("notes.brews.autoGenerate")}</span>
 			</Chip>
 			<Chip
 				isInherited={mode === null}
@@ -51,7 +51,7 @@ export function BrewToggles({ note, isDisabled }: { note: NoteItem; isDisabled: 
 				disabled={isDisabled}
 				onClick={() => write({ brew_context_mode: next })}
 			>
-				<span className="truncate leading-sm">
+				<span className="truncate">
 					{t("notes.brews.context.label")}
 					<b className="ms-1.5 text-xs font-semibold">{t(`notes.brews.context.${state}`)}</b>
 				</span>

@@ -133,6 +133,12 @@ test("Escape keeps what is chosen in a field, and a secret that is not yet store
 	await until(() => page("document.body.textContent.includes('012...6789')"), "the key stored");
 });
 
+test("a name that may be cut at its end keeps the dots of its Ä", async () => {
+	const isLow = `({ lineHeight, fontSize }) => parseFloat(lineHeight) < 1.25 * parseFloat(fontSize)`;
+	const cut = `[...document.querySelectorAll(".truncate")].filter((one) => (${isLow})(getComputedStyle(one)))`;
+	expect(await page(`${cut}.map((one) => one.textContent)`)).toEqual([]);
+});
+
 test("the overlay is light: nothing of the library for behaviour is loaded", async () => {
 	const files = await app.page<string[]>(
 		"mainWindow",
