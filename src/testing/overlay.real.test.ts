@@ -102,3 +102,22 @@ test("a notice brings back an overlay that was hidden", async () => {
 	await app.main(({ made }) => made.broadcasting.broadcastToWindows("corrections-learned", ["turmeric"]));
 	await until(isVisible, "the notice");
 });
+
+test("a notice lies clear of the buttons beside it, and is seen whole when its details unfold", async () => {
+	const notice = { title: "No microphone", detail: "NotFoundError", duration: 0 };
+	const tell = (trouble: typeof notice | null) =>
+		app.main(({ made }, told) => made.broadcasting.broadcastToWindows("recording-trouble", told), trouble);
+	const boxOf = (selector: string) =>
+		app.page<DOMRect>("mainWindow", `document.querySelector("${selector}").getBoundingClientRect().toJSON()`);
+	await until(shows(".mic"));
+	await tell(notice);
+	await until(shows(".toast summary"));
+	const { x, y, width, height } = await bounds();
+	await app.desktop.run("xdotool", "mousemove", String(x + width - 32), String(y + height - 32));
+	await until(shows(".side-button"));
+	await until(async () => (await boxOf(".toast:has(summary)")).right < (await boxOf(".side-button")).left);
+	await app.page("mainWindow", "document.querySelector('.toast summary').click()");
+	await until(shows(".toast details[open]"));
+	await until(async () => (await boxOf(".toasts")).top > 0, "room for the details");
+	await tell(null);
+});

@@ -66,7 +66,8 @@ export function useOverlayWindow(screen: OverlayScreen) {
 			if (!latest.current.isBusy) tell("The paste target is unknown", bridge.capturePasteTarget());
 		});
 		const observer = new ResizeObserver(fit);
-		if (content.current) observer.observe(content.current);
+		// Also notices grow, when somebody opens their details
+		for (const part of [content.current, findToasts()]) if (part) observer.observe(part);
 		window.addEventListener(OVERLAY_REMEASURE, fit);
 		window.addEventListener("resize", reportHitRect);
 		return () => {
@@ -108,9 +109,11 @@ async function takeKeyboard(isWanted: boolean): Promise<void> {
 	}
 }
 
+const findToasts = () => document.querySelector(".toasts");
+
 function measurePage(content: HTMLElement | null, isHovered: boolean) {
 	const boxOf = (element: Element) => element.getBoundingClientRect();
-	const toasts = document.querySelector(".toasts");
+	const toasts = findToasts();
 	return measureOverlay({
 		view: { width: window.innerWidth, height: window.innerHeight },
 		content: content && boxOf(content),
