@@ -32,6 +32,7 @@ export class X11PaintedWindow implements PaintedWindow {
 	private readonly gc: number;
 	private picture: (Picture & { pixmap: number }) | null = null;
 	private opaque: Rect[] | null = null;
+	private isClickThrough = false;
 	/** The edges that stayed where they were at the last change of size: frames of another size are laid against them. */
 	private anchor = { isRight: false, isBottom: false };
 	private readonly listeners = new Set<(event: PaintedPointerEvent) => void>();
@@ -120,7 +121,14 @@ export class X11PaintedWindow implements PaintedWindow {
 	}
 
 	setClickThrough(on: boolean): void {
-		setInputRegion(this.tools.shape, this.id, on ? [] : null);
+		this.isClickThrough = on;
+		this._takeMouse();
+	}
+
+	/** Where nothing is to be seen, a click is meant for the program below. */
+	private _takeMouse(): void {
+		const taken = this.picture && opaqueShape(this.picture, 0);
+		setInputRegion(this.tools.shape, this.id, this.isClickThrough ? [] : taken, this._origin());
 	}
 
 	shape(): Rect[] {
@@ -133,6 +141,7 @@ export class X11PaintedWindow implements PaintedWindow {
 	cut(): void {
 		const { shape, hasCompositor } = this.tools;
 		setShape(shape, this.id, hasCompositor() ? null : this.shape(), this._origin());
+		if (!this.isClickThrough) this._takeMouse();
 	}
 
 	onPointer(listener: (event: PaintedPointerEvent) => void): Remover {

@@ -74,12 +74,12 @@ test("growing to the upper left keeps what is painted in its place until the nex
 	window.destroy();
 });
 
-test("the pointer is reported, the focus stays elsewhere, and a click-through window hears nothing", async () => {
+test("the pointer is reported where something is painted, the focus stays elsewhere, and a click-through window hears nothing", async () => {
 	desktop.nativeWindows?.watchBrowser(0);
 	startWindow(machine, "editor");
 	await until(async () => (await desktop.input.activeWindow())?.title === "editor");
 
-	const window = await paint({ x: 100, y: 100, width: 200, height: 100 }, () => 255);
+	const window = await paint({ x: 100, y: 100, width: 200, height: 100 }, (x) => (x < 20 ? 0 : 255));
 	const heard: Partial<PaintedPointerEvent>[] = [];
 	window.onPointer(({ type, x, y, button, buttons, deltaY, modifiers }) =>
 		heard.push({
@@ -92,6 +92,7 @@ test("the pointer is reported, the focus stays elsewhere, and a click-through wi
 			...(modifiers.shift && { modifiers }),
 		}),
 	);
+	await machine.run("xdotool", "mousemove", "110", "120");
 	await machine.run("xdotool", "mousemove", "150", "120", "click", "1", "click", "5");
 	await until(() => heard.length === 5);
 	const place = { x: 50, y: 20 };

@@ -18,5 +18,5 @@ export const setShape = (shape: ShapeExtension, window: number, rects: Rect[] | 
 	set(shape, BOUNDING, window, rects, at);
 
 /** Where a window takes the pointer; elsewhere it goes to the window below. */
-export const setInputRegion = (shape: ShapeExtension, window: number, rects: Rect[] | null) =>
-	set(shape, INPUT, window, rects, ORIGIN);
+export const setInputRegion = (shape: ShapeExtension, window: number, rects: Rect[] | null, at = ORIGIN) =>
+	set(shape, INPUT, window, rects, at);
