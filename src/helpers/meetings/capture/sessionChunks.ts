@@ -58,15 +58,15 @@ async function findPause(part: Omit<TrackPart, "source">): Promise<number> {
 	return quiet === null ? part.end : part.start + byteAt(quiet);
 }
 
+export const NOTHING_TO_HEAR = { success: false, code: NO_SPEECH_CODE, message: "" } as const;
 /** Where there is nothing to hear, the engine isn't asked. */
 export async function hearPart(
 	part: TrackPart,
 	ask: (wav: Uint8Array) => Promise<ChunkAnswer>,
 ): Promise<ChunkAnswer> {
-	const silence = { success: false, code: NO_SPEECH_CODE, message: "" } as const;
-	if (part.end - part.start < SHORTEST_BYTES) return silence;
+	if (part.end - part.start < SHORTEST_BYTES) return NOTHING_TO_HEAR;
 	const wav = await toSpeechWav(await readPart(part));
-	if (!wav) return silence;
+	if (!wav) return NOTHING_TO_HEAR;
 	try {
 		return await ask(wav);
 	} catch (error) {

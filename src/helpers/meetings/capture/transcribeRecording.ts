@@ -269,8 +269,11 @@ export class RecordingTranscription {
 				log: this.log,
 			});
 			if (!isCancelled()) {
-				const { chunkErrors, lost } = heard;
-				const known = insertByTime(streamed?.linesBeside(lost) ?? [], (session.lostAt ?? []).map(gapLine));
+				const { chunkErrors, lost, wordless } = heard;
+				const known = insertByTime(
+					streamed?.linesBeside([...lost, ...wordless]) ?? [],
+					(session.lostAt ?? []).map(gapLine),
+				);
 				const all = insertByTime(known, heard.segments);
 				const hadEcho = tracks.some(({ path }) => path === cleanedPath(session));
 				const lines = hadEcho ? withoutEchoedLines(all) : all; // with headphones both may say the same
@@ -305,9 +308,9 @@ export class RecordingTranscription {
 		const byteAt = (time: number) =>
 			2 * Math.floor((Math.max(0, time - startedAt) * BYTES_PER_SECOND) / 2000);
 		return {
-			/** Also those that were to be heard again, where that has failed. */
-			linesBeside: (lost: readonly MissingWords[]) =>
-				findLines().filter((line) => !isGap(line) && (!isIn(missing, line) || isIn(lost, line))),
+			/** Also those that were to be heard again, where that has brought no words. */
+			linesBeside: (unheard: readonly MissingWords[]) =>
+				findLines().filter((line) => !isGap(line) && (!isIn(missing, line) || isIn(unheard, line))),
 			partsOf: (tracks: readonly RecordedTrack[]) =>
 				missing.flatMap(({ source, from, to }) =>
 					tracks

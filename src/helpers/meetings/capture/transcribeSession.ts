@@ -7,7 +7,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { mergeBatchSegments, segmentsFromChunk } from "#utils/transcript/batchSegmentMerge.ts";
-import { cutPart, hearPart, type TrackPart } from "./sessionChunks.ts";
+import { cutPart, hearPart, NOTHING_TO_HEAR, type TrackPart } from "./sessionChunks.ts";
 import type { MissingWords } from "./sessionFiles.ts";
 
 const scope = "batch-recording";
@@ -41,6 +41,8 @@ export interface SessionTranscript {
 interface HeardTracks extends SessionTranscript {
 	/** What `chunkErrors` are about. */
 	lost: MissingWords[];
+	/** There was sound, and the engine knew no word in it. */
+	wordless: MissingWords[];
 }
 interface Chunk extends TrackPart {
 	index: number;
@@ -62,6 +64,7 @@ export async function transcribeSession(
 	const segments: BatchSegment[] = [];
 	/** Of chunks whose other words are there. */
 	const gaps: string[] = [];
+	const wordless: Chunk[] = [];
 	let completed = 0;
 	const outage = new Outage();
 	const pass = async (left: readonly Chunk[], isLast: boolean) => {
@@ -82,7 +85,7 @@ export async function transcribeSession(
 				log.warn("Batch chunk transcription failed", { source, chunkIndex, reason, code }, scope);
 				failed.push({ chunk, reason });
 				if (!isLast) continue;
-			}
+			} else if (answer !== NOTHING_TO_HEAR) wordless.push(chunk);
 			onProgress?.(++completed, chunks.length);
 		}
 		return failed;
@@ -93,12 +96,14 @@ export async function transcribeSession(
 		true,
 	);
 	const timeAt = (byte: number) => Math.round(work.startedAt + (byte / BYTES_PER_SECOND) * 1000);
+	const placeOf = ({ source, start, end }: Chunk) => ({ source, from: timeAt(start), to: timeAt(end) });
 	return {
 		segments: mergeBatchSegments(segments),
 		chunkErrors: [
 			...lost.map(({ chunk, reason }) => `${chunk.source} chunk ${chunk.index + 1}: ${reason}`),
 			...gaps,
 		],
-		lost: lost.map(({ chunk: { source, start, end } }) => ({ source, from: timeAt(start), to: timeAt(end) })),
+		lost: lost.map(({ chunk }) => placeOf(chunk)),
+		wordless: wordless.map(placeOf),
 	};
 }

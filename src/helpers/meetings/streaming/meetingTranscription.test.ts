@@ -186,6 +186,30 @@ test("only words that the service has lost are recognised from the recording, an
 	expect(rows(noteId)[0]?.text).toMatch(/people.*chairs|chairs.*people/);
 });
 
+test("what was heard stays where it is heard again, and nobody knows a word in it", async () => {
+	const { meetings, newNote, lines, say, session, isOpen, recognise, told } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	say("system", 900);
+	(await session(1)).final(1, "How many people will come?");
+	say("mic", 900, 0);
+	const line = await session(0);
+	line.final(1, "We need chairs.");
+	await new Promise((resolve) => setTimeout(resolve, 400)); // so long it has been said
+	line.say({
+		type: "conversation.item.input_audio_transcription.failed",
+		item_id: "item-2",
+		error: { message: "Too busy" },
+	});
+	await vi.waitUntil(() => told.includes("! Too busy"));
+	recognise.mockResolvedValue({ success: true, text: "" });
+	await meetings.stop();
+	expect([recognise.mock.calls.length, lines(noteId).toSorted()]).toEqual([
+		1,
+		["?: We need chairs.", "speaker_0: How many people will come?"],
+	]);
+});
+
 test("a line that the service corrects replaces the old one", async () => {
 	const { meetings, newNote, lines, say, session, isOpen, told } = await startMeetings();
 	const noteId = newNote();
