@@ -233,8 +233,11 @@ export class PageRecordings {
 		const { batchRecordings, recordingTranscription } = this.needs;
 		const { running } = recording;
 		const { token, chunkSeconds } = asked;
-		// Who was to hear it as it ran decides who may hear what is missing.
-		const transcriptionOptions = (!running && asked.transcriptionOptions) || recording.options;
+		const latest = asked.transcriptionOptions ?? recording.options;
+		// Who was to hear it as it ran decides who may hear what is missing, but not whether it is kept.
+		const transcriptionOptions = running
+			? { ...recording.options, persistRecording: latest.persistRecording }
+			: latest;
 		this.needs.liveCallTranscriber.markFinishing(token);
 		let session: StoredSession | null = null;
 		const endedAt = Date.now();

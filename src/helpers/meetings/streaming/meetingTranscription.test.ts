@@ -366,6 +366,19 @@ test("a slow engine on this computer hears everything, and the next meeting keep
 	expect(notes.map((id) => lines(id).toSorted())).toEqual([["?: again", "speaker_0: first"], ["?: second"]]);
 });
 
+test("who has switched off that recordings are kept by its end keeps none of what is heard once more", async () => {
+	const { meetings, page, newNote, open, lines, rows, say, recognise, recordings } = await startMeetings();
+	const noteId = newNote();
+	const { token } = open(noteId);
+	await meetings.start(page, { ...local, noteId, token });
+	await new Promise((resolve) => setTimeout(resolve, 1000)); // so long it has been said
+	say("mic", 900);
+	recognise.mockRejectedValueOnce(new Error("No engine")).mockResolvedValue(heard("We need chairs."));
+	const transcriptionOptions = { provider: "local", persistRecording: false } as const;
+	await recordings.transcribe({ token, transcriptionOptions });
+	expect([lines(noteId), rows(noteId)]).toEqual([["you: We need chairs."], []]);
+});
+
 test("what nobody heard after the computer has slept is found in the recording, where no time has passed", async () => {
 	const { meetings, newNote, lines, say, isOpen, recognise } = await startMeetings();
 	const noteId = newNote();
