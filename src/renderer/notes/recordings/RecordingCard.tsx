@@ -107,8 +107,9 @@ export function RecordingCard(props: RecordingCardProps) {
 				)}
 				<JobButton recording={recording} job={job} hasSpeakers={hasSpeakers} />
 				{!isPending && brewButton}
-				{!isPending && !job && (
-					<Button size="sm" look="quiet" onClick={onMove}>
+				{!isPending && (
+					// Its place is kept: the others would move below a pointer that is on its way to one of them
+					<Button size="sm" look="quiet" className={job && "invisible"} onClick={onMove}>
 						{t("notes.recordings.move")}
 					</Button>
 				)}
