@@ -54,6 +54,17 @@ test("a note is written by keyboard alone, and the menu keeps its keys", async (
 		panel(shared, "document.querySelector('.statusbar [role=status]').textContent === 'Saved'"),
 	);
 
+	await press("Escape", "Tab", "Tab", "Tab", "Tab", "space"); // past the chip's buttons to the task's box
+	await until(async () => (await stored(shared, id)) === wanted.replace("[ ]", "[x]"), "a ticked task");
+	await until(() => panel(shared, "document.activeElement.type === 'checkbox'"), "the keyboard at the box");
+	await press("space", "Tab");
+	await until(
+		() => panel(shared, "document.activeElement.matches('.capture *')"),
+		"what comes after the text",
+	);
+	expect(await stored(shared, id)).toBe(wanted);
+	await panel(shared, "document.querySelector('.ProseMirror').focus()");
+
 	await press("shift+Tab", "shift+Tab", "End", "Home"); // out of the list, then to the tools
 	await until(() => panel(shared, "document.activeElement.ariaLabel === 'Bold'"), "the first tool");
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);

@@ -72,6 +72,9 @@ test("workspaces and notes are made, nested, found, exported, moved and deleted 
 	await choose("Nest under", "Right");
 	await choose("Roses");
 	await listIs("Roses,> Beans");
+	await focusRow("Roses");
+	await press("Right", "Down"); // it is unfolded already
+	await isFocused('.item-cover[aria-label="Beans"]');
 
 	await press("ctrl+k");
 	await isFocused("[role=dialog] input");
@@ -104,6 +107,13 @@ test("workspaces and notes are made, nested, found, exported, moved and deleted 
 	await press("ctrl+z");
 	await until(() => panel("document.querySelector('.note-title').textContent === 'Beans'"));
 	await until(() => panel("document.querySelector('.ProseMirror').textContent === 'Last letters'"));
+	await focusRow("Beans");
+	await press("Menu");
+	await choose("Delete");
+	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Beans"]') === null`));
+	await panel("document.querySelector('.titlebar button').focus()");
+	await press("shift+Tab", "shift+Tab", "Return"); // the notice comes last in the page
+	await isFocused(".titlebar button");
 	await focusRow("Beans");
 	await press("Menu");
 	await choose("Delete");

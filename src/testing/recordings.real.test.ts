@@ -97,6 +97,17 @@ test("a recording is heard, read and named by keyboard while others write; it go
 	await focus("[role=dialog] .line .check");
 	await press("space");
 	await until(() => panel("document.querySelector('.line.is-selected') !== null"));
+	await press("Tab", "Tab", "Return"); // the line's speaker, then a name for all that is selected
+	await until(() => panel("document.activeElement.placeholder === 'Type a name or email'"));
+	await type("Ada");
+	await press("Return");
+	await until(async () => (await lines())[0]?.startsWith("Ada"));
+	await until(
+		() => panel("document.activeElement.matches('.line .check')"),
+		"the keyboard in the transcript",
+	);
+	await press("space");
+	await until(() => panel("document.querySelector('.line.is-selected') !== null"));
 	await press("Escape");
 	await until(() => panel("document.querySelector('.line.is-selected') === null"));
 	expect(await lines()).toHaveLength(1);

@@ -7,8 +7,11 @@ import { validateHotkeyForSlot } from "#utils/hotkeys/hotkeyErrors.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { useHotkey } from "./useHotkey.ts";
 
-/** Keys that people write and correct with, or work controls. As hotkeys, no program would hear them again. */
-const EVERYDAY_KEYS = /^(Esc|Space|Backspace|Delete|Left|Right|Up|Down|Shift\+.)$/;
+/**
+ * Keys that people write, correct and scroll with, or work controls. As hotkeys, no program would hear them again, and who
+ * walks through the settings by keyboard presses them while a field for hotkeys listens.
+ */
+const EVERYDAY_KEYS = /^(Esc|Space|Backspace|Delete|Left|Right|Up|Down|Home|End|PageUp|PageDown|Shift\+.)$/;
 
 /** The keys of all slots, and why one of them can't have another key. */
 export function useHotkeyRefusal() {

@@ -125,7 +125,7 @@ export function CommandList(props: CommandListProps) {
 						<Icon of={X} size="sm" />
 					</Base.Clear>
 				</div>
-				<Base.List className="scroll max-h-[60vh] min-h-0 p-1.5 empty:hidden">
+				<Base.List aria-label={label} className="scroll max-h-[60vh] min-h-0 p-1.5 empty:hidden">
 					{(group: CommandGroup, place: number) => (
 						<Base.Group key={place} items={group.items}>
 							<Base.GroupLabel className="menu-label flex items-center gap-2">

@@ -46,12 +46,11 @@ export function List({ label, open, ref, children, ...rest }: ListProps) {
 
 /** When the row that has the focus vanishes, also by its menu or a dialog, the one that takes its place gets it. */
 export function useKeptFocus(box: RefObject<HTMLElement | null>) {
-	const held = useRef<{ place: number; target: Element } | null>(null);
+	const held = useRef<{ place: number; row: Element } | null>(null);
 	useEffect(() => {
-		const { activeElement, body } = document;
 		// The menu of a row that has gone is about to close, and nothing may be drawn after that.
-		const isInItsMenu = held.current?.target.isConnected === false && activeElement?.closest(".menu");
-		if (!held.current || (activeElement !== body && !isInItsMenu)) return;
+		const isInItsMenu = held.current?.row.isConnected === false && document.activeElement?.closest(".menu");
+		if (!held.current || !(isInItsMenu || isKeyboardFree(box.current))) return;
 		const rows = rowsOf(box.current);
 		(rows[held.current.place] ?? rows.at(-1))?.focus();
 	});
@@ -59,13 +58,23 @@ export function useKeptFocus(box: RefObject<HTMLElement | null>) {
 	return {
 		onFocus: ({ target }: FocusEvent) => {
 			if (isOutside(target)) return;
-			const row = rowsOf(box.current).findIndex((one) => one.parentElement?.contains(target));
-			held.current = { place: Math.max(0, row), target }; // what stands in place of rows gives way to the first one
+			const rows = rowsOf(box.current);
+			const place = rows.findIndex((one) => one.parentElement?.contains(target));
+			// What stands beside the rows gives way to the one that was left for it, what stands in their place to the first
+			held.current = { place: place < 0 ? (held.current?.place ?? 0) : place, row: rows[place] ?? target };
 		},
 		onBlur: ({ target, relatedTarget }: FocusEvent) => {
-			if (!isOutside(target) && !relatedTarget?.closest(".menu, .layer-dialog")) held.current = null;
+			const layer = relatedTarget?.closest(".menu, .layer-dialog");
+			const isAbove = layer && !layer.contains(box.current);
+			if (!isOutside(target) && !isAbove && (!relatedTarget || isOutside(relatedTarget))) held.current = null;
 		},
 	};
+}
+
+/** What had it has gone: nothing has it now, or the dialog in which the list stands. A dialog above the list keeps it. */
+function isKeyboardFree(list: HTMLElement | null): boolean {
+	const dialog = [...document.querySelectorAll(".layer-dialog[data-open]")].at(-1);
+	return document.activeElement?.contains(list) === true && dialog?.contains(list) !== false;
 }
 
 function walk(event: KeyboardEvent<HTMLElement>): void {
@@ -81,7 +90,8 @@ function walk(event: KeyboardEvent<HTMLElement>): void {
 	}[key];
 	next?.focus();
 	const wanted = { ArrowRight: "false", ArrowLeft: "true" }[key];
-	const mark = (target as Element).parentElement?.querySelector<HTMLElement>(`[aria-expanded="${wanted}"]`);
+	const branch = `[aria-expanded="${wanted}"]:not([aria-haspopup])`; // the row's menu is folded as well
+	const mark = (target as Element).parentElement?.querySelector<HTMLElement>(branch);
 	if (wanted) mark?.click();
 	if (next || mark) event.preventDefault(); // the list would scroll as well
 }

@@ -64,7 +64,7 @@ export function Segmented<V extends string>(props: SegmentedProps<V>) {
 		if (!step) return;
 		event.preventDefault();
 		const open = segments.filter((segment) => !segment.isDisabled);
-		const from = isChosenByPress ? (event.target as HTMLElement).dataset.value : value;
+		const { value: from } = (event.target as HTMLElement).dataset; // a choice that was refused isn't the value
 		const index = open.findIndex((segment) => segment.value === from);
 		const next = open[(index + step + open.length) % open.length];
 		if (!next) return;

@@ -54,45 +54,49 @@ export function AttachmentPickerRow(props: AttachmentPickerRowProps) {
 	const expandLabel = t("chat.harness.attach.pickSummaries");
 	return (
 		<li>
-			<div className="cluster">
-				<BareIconButton
-					icon={isExpanded ? ChevronDown : ChevronRight}
-					label={expandLabel}
-					title={expandLabel}
-					aria-expanded={isExpanded}
-					onClick={onExpand}
-				/>
-				<span className="grow">
-					<span dir="auto" className="truncate block" title={title}>
-						{title}
+			<div role="group" aria-label={title}>
+				<div className="cluster">
+					<BareIconButton
+						icon={isExpanded ? ChevronDown : ChevronRight}
+						label={expandLabel}
+						title={expandLabel}
+						aria-expanded={isExpanded}
+						onClick={onExpand}
+					/>
+					<span className="grow">
+						<span dir="auto" className="truncate block" title={title}>
+							{title}
+						</span>
+						<span className="block text-xs text-faint">{dayOf(note.updatedAt, i18n.language)}</span>
 					</span>
-					<span className="block text-xs text-faint">{dayOf(note.updatedAt, i18n.language)}</span>
-				</span>
-			</div>
-			<div className="parts">
-				{(["note", "summary", "transcript"] as const).map((part) =>
-					toggle(
-						{ ...of, part },
-						{ icon: partIcons[part], name: t(`chat.harness.attach.${part}`), refusal: refusals[part] },
-					),
-				)}
-			</div>
-			{isExpanded && brews && (
+				</div>
 				<div className="parts">
-					{brews.length === 0 && <span className="muted small">{t("chat.harness.attach.noSummaries")}</span>}
-					{brews.map(({ id: brewId, action_name, created_at }) =>
+					{(["note", "summary", "transcript"] as const).map((part) =>
 						toggle(
-							{ ...of, part: "summary", brewId, ...(action_name && { label: action_name }) },
-							{
-								icon: Coffee,
-								name: [action_name, dayOf(created_at, i18n.language)].filter(Boolean).join(" · "),
-								refusal: hasAllSummaries && t("chat.harness.attach.coveredByAll"),
-								isCovered: hasAllSummaries,
-							},
+							{ ...of, part },
+							{ icon: partIcons[part], name: t(`chat.harness.attach.${part}`), refusal: refusals[part] },
 						),
 					)}
 				</div>
-			)}
+				{isExpanded && brews && (
+					<div className="parts">
+						{brews.length === 0 && (
+							<span className="muted small">{t("chat.harness.attach.noSummaries")}</span>
+						)}
+						{brews.map(({ id: brewId, action_name, created_at }) =>
+							toggle(
+								{ ...of, part: "summary", brewId, ...(action_name && { label: action_name }) },
+								{
+									icon: Coffee,
+									name: [action_name, dayOf(created_at, i18n.language)].filter(Boolean).join(" · "),
+									refusal: hasAllSummaries && t("chat.harness.attach.coveredByAll"),
+									isCovered: hasAllSummaries,
+								},
+							),
+						)}
+					</div>
+				)}
+			</div>
 		</li>
 	);
 }

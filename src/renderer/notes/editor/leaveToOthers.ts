@@ -1,4 +1,4 @@
-import type { EditorProps } from "@tiptap/pm/view";
+import type { EditorProps, EditorView } from "@tiptap/pm/view";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 
 /** A press on a link sets the caret there; the window would open it. */
@@ -21,8 +21,19 @@ const isWayOut = ({ key }: KeyboardEvent) => {
 	return leaves;
 };
 
+/** The box of a task stands in the text, whose caret is elsewhere. */
+const isForControl = ({ dom }: EditorView, { target }: Event) => target !== dom;
+
+/** Whoever ticks a task by key goes on from its box; the kit gives the keyboard to the text in the next frame. */
+const stayAtBox = (_view: EditorView, { target }: Event) => {
+	if (target instanceof HTMLElement && target === document.activeElement)
+		requestAnimationFrame(() => target.focus({ preventScroll: true }));
+	return false;
+};
+
 export const leaveToOthers: EditorProps["handleDOMEvents"] = {
 	click: keepLinkClosed,
 	auxclick: keepLinkClosed,
-	keydown: (_view, event) => isWayOut(event) || isMenuKey(event),
+	keydown: (view, event) => isForControl(view, event) || isWayOut(event) || isMenuKey(event),
+	change: stayAtBox,
 };

@@ -1,8 +1,9 @@
-import { type KeyboardEvent, useMemo } from "react";
+import { type KeyboardEvent, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { useTranscriptSpeakerActions } from "#renderer/notes/useTranscriptSpeakerActions.ts";
 import { classes } from "#renderer/ui/classes.ts";
+import { useKeptFocus } from "#renderer/ui/List.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -50,6 +51,8 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 			toast({ title: t("notes.editor.saveFailed"), variant: "destructive" });
 		}
 	};
+	const frame = useRef<HTMLDivElement>(null);
+	const keepFocus = useKeptFocus(frame);
 	const clearByEscape = (event: KeyboardEvent<HTMLElement>) => {
 		const isHere = event.currentTarget.contains(event.target as Node);
 		if (event.key !== "Escape" || !isHere || selectedSegmentIds.size === 0) return;
@@ -58,7 +61,12 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 	};
 	return (
 		// biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of what stands in it
-		<div className={classes("flex min-h-0 flex-col", className)} onKeyDown={clearByEscape}>
+		<div
+			ref={frame}
+			className={classes("flex min-h-0 flex-col", className)}
+			onKeyDown={clearByEscape}
+			{...keepFocus}
+		>
 			<TranscriptConversationView
 				{...view}
 				segments={shown}

@@ -17,8 +17,8 @@ interface SpeakerSelectionBarProps {
 export function SpeakerSelectionBar(props: SpeakerSelectionBarProps) {
 	const { count, people, onClear, onAssignName, onDeleteSelected } = props;
 	const { t } = useTranslation();
-	/** The number of lines that were asked about: with another one it is another question. */
-	const [askedAbout, setAskedAbout] = useState<number>();
+	/** The number of lines that were asked about: with another one it is another question. Null once the answer was no. */
+	const [askedAbout, setAskedAbout] = useState<number | null>();
 	if (askedAbout === count) {
 		return (
 			<FloatingBar
@@ -26,7 +26,7 @@ export function SpeakerSelectionBar(props: SpeakerSelectionBarProps) {
 				className="mx-auto my-2 w-fit"
 				label={t("notes.speaker.deleteLinesConfirm", { count })}
 			>
-				<Button size="sm" autoFocus onClick={() => setAskedAbout(undefined)}>
+				<Button size="sm" autoFocus onClick={() => setAskedAbout(null)}>
 					{t("notes.speaker.cancel")}
 				</Button>
 				<Button
@@ -54,7 +54,13 @@ export function SpeakerSelectionBar(props: SpeakerSelectionBarProps) {
 					</Button>
 				}
 			/>
-			<Button size="sm" look="quiet-danger" onClick={() => setAskedAbout(count)}>
+			<Button
+				key="ask"
+				size="sm"
+				look="quiet-danger"
+				autoFocus={askedAbout === null}
+				onClick={() => setAskedAbout(count)}
+			>
 				{t("notes.speaker.deleteLines")}
 			</Button>
 			<IconButton icon={X} label={t("notes.speaker.deselectAll")} onClick={onClear} />

@@ -91,6 +91,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 						{isStored && (
 							<Checkbox
 								isRound
+								data-row
 								checked={isSelected}
 								onChange={() => onToggleSelect(line.id)}
 								aria-label={line.text}

@@ -5,7 +5,7 @@ import { Check, Copy, X } from "lucide-react";
 import {
 	type CSSProperties,
 	createContext,
-	type FocusEvent,
+	type FocusEvent as ReactFocusEvent,
 	type ReactNode,
 	type RefObject,
 	useContext,
@@ -51,8 +51,17 @@ export function ToastProvider({ children, isControlPanel, recordError }: ToastPr
 	const stack = useRef<HTMLDivElement>(null);
 	useRoomForToasts(stack, isControlPanel);
 	const focusedBefore = useRef<Element | null>(null);
-	const noteFocus = ({ currentTarget, relatedTarget }: FocusEvent) => {
-		if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget;
+	const lastLeft = useRef<EventTarget | null>(null);
+	useEffect(() => {
+		const note = ({ target }: FocusEvent) => void (lastLeft.current = target);
+		addEventListener("focusout", note);
+		return () => removeEventListener("focusout", note);
+	}, []);
+	const noteFocus = ({ currentTarget, target, relatedTarget }: ReactFocusEvent) => {
+		if (currentTarget.contains(relatedTarget)) return;
+		// Nothing is told of when the Tab key comes around the edge of the page
+		const before = relatedTarget ?? (target.matches(":focus-visible") ? lastLeft.current : null);
+		focusedBefore.current = before instanceof Element ? before : null;
 	};
 	return (
 		<ToastContext value={store}>
