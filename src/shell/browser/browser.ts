@@ -15,6 +15,7 @@ const REPORT_LIMIT_MS = 10_000;
 const WORKER_TRIES = 5;
 const WORKER_LIMIT_MS = 3000;
 const REFUSED_PAUSE_MS = 500;
+const WORKER_PAUSE_MS = 20;
 
 export interface BrowserEvents {
 	/** The running browser ended without being asked to. */
@@ -299,9 +300,19 @@ export class Browser {
 		});
 		this.extension = session;
 		await this.call("Runtime.enable", {}, { session });
+		await this.untilWorks(session, limitMs);
 		await this.call("Runtime.addBinding", { name: REPORT }, { session });
 		await this.evaluate(REPORT_WINDOWS, session);
 		return session;
+	}
+
+	/** A worker is reported before it has read its script. On a slow disk that takes a while, and it knows nothing until then. */
+	private async untilWorks(session: string, limitMs: number): Promise<void> {
+		const end = Date.now() + limitMs;
+		while (!(await this.evaluate("'chrome' in globalThis", session))) {
+			if (Date.now() > end) throw new Error("The worker that opens windows never began to work");
+			await pause(WORKER_PAUSE_MS);
+		}
 	}
 
 	/** Says why it wasn't reported, where an administrator forbids it. */
