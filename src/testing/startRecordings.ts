@@ -35,7 +35,11 @@ export const heard = (text: string): SpeechAnswer => ({
 export function startRecordings(
 	{ store } = openTestStore(),
 	dataPath = temporaryFolder(),
-	{ withoutEcho = (async (_session, tracks) => [...tracks]) as WithoutEcho } = {},
+	{
+		withoutEcho = (async (_session, tracks) => [...tracks]) as WithoutEcho,
+		/** Otherwise only `say` lets time pass. */
+		clock = undefined as (() => number) | undefined,
+	} = {},
 ) {
 	const recognise = vi.fn<Recognise>();
 	const broadcasting = { broadcastToWindows() {}, broadcastNextTurn() {} };
@@ -53,7 +57,7 @@ export function startRecordings(
 	const { queue } = retranscription;
 
 	let now = 0;
-	const batchRecordings = new BatchRecordingManager({ dataPath, log: silentLog, now: () => now });
+	const batchRecordings = new BatchRecordingManager({ dataPath, log: silentLog, now: clock ?? (() => now) });
 	const recordingRows = new RecordingRows({ ...hub, labelOneOnOne: createOneOnOneLabels(hub) });
 	const recordingTranscription = new RecordingTranscription({
 		...hub,

@@ -74,7 +74,7 @@ async function hold(room: keyof typeof ROOMS, isStreamed: boolean): Promise<Tran
 	});
 	const canceller = () => new MeetingAecManager(app, silentLog);
 	const withoutEcho = createWithoutEcho({ findProgram: () => canceller().resolveBinary(), log: silentLog });
-	const made = startRecordings(undefined, undefined, { withoutEcho });
+	const made = startRecordings(undefined, undefined, { withoutEcho, clock: () => performance.now() });
 	made.recognise.mockImplementation((wav) => whisper.transcribeLocalWhisper(wav, { wantSegments: true }));
 	const meetings = new MeetingTranscription({
 		...made,
