@@ -7,7 +7,11 @@ import { LocalEar } from "./localEar.ts";
 afterEach(() => vi.useRealTimers());
 
 /** The seconds that each answer of the engine spans, when somebody speaks in these. What comes while it hangs is heard after that. */
-async function spansOf(speech: readonly (readonly [number, number])[], seconds: number, hangs = [0, 0]) {
+async function spansOf(
+	speech: readonly (readonly [number, number])[],
+	seconds: number,
+	{ hangs = [0, 0], lost = [0, 0] } = {},
+) {
 	vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: 0 });
 	const spans: number[][] = [];
 	const ear = new LocalEar({
@@ -25,6 +29,7 @@ async function spansOf(speech: readonly (readonly [number, number])[], seconds: 
 		const isSpeaking = speech.some(([from, to]) => tenth >= from * 10 && tenth < to * 10);
 		if (tenth === hangsFrom) vi.setSystemTime(Date.now() + (hangsTo - hangsFrom) * 100);
 		if (tenth < hangsFrom || tenth >= hangsTo) vi.advanceTimersByTime(100);
+		if (tenth >= lost[0]! * 10 && tenth < lost[1]! * 10) continue;
 		const noise = (_: unknown, index: number) => (index % 2 ? 1 : -1) * (isSpeaking ? 3000 : 80);
 		ear.hear(bytesOf(Int16Array.from({ length: 2400 }, noise)), "system", false);
 		await ear["running"];
@@ -46,6 +51,11 @@ test("what an engine gets ends at a pause, not in the middle of a word", async (
 	]);
 });
 
+test("who is in the middle of a sentence while some of the sound is lost isn't cut short", async () => {
+	const spans = await spansOf([[0, 8]], 12, { lost: [3, 4.5] });
+	expect(spans[0]?.[1]).toBeGreaterThan(6.5);
+});
+
 test("who never pauses is heard after 15 seconds at the latest", async () => {
 	const spans = await spansOf([[0, 32]], 32);
 	expect(Math.max(...spans.map(([from = 0, to = 0]) => to - from))).toBeLessThanOrEqual(15);
@@ -57,6 +67,6 @@ test("what was held back, and what follows it, has the time at which it was said
 		[0, 3],
 		[40, 43],
 	] as const;
-	const spans = await spansOf(speech, 46, [6, 36]);
+	const spans = await spansOf(speech, 46, { hangs: [6, 36] });
 	expect(spans.at(-1)?.[1]).toBe(46);
 });

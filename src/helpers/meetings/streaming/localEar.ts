@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { MAX_WHISPER_CHUNK_SECONDS, toSpeechWav } from "#helpers/meetings/capture/sessionChunks.ts";
 import type { MissingWords } from "#helpers/meetings/capture/sessionFiles.ts";
@@ -22,7 +23,7 @@ const MAX_CLIP_BYTES = MAX_WHISPER_CHUNK_SECONDS * BYTES_PER_SECOND;
 /** Whoever speaks for so long without a pause is cut short. */
 const PATIENCE_BYTES = 10 * BYTES_PER_SECOND;
 /** A side that sends nothing for so long pauses. The microphone's sound may wait for the others'. */
-const SILENT_MS = 1000;
+const SILENT_MS = 2000;
 /** What an engine that fails may still make up for. */
 const MAX_WAITING_BYTES = 60 * BYTES_PER_SECOND;
 
@@ -38,17 +39,21 @@ const msOf = (bytes: number) => (bytes / BYTES_PER_SECOND) * 1000;
 class Clip {
 	private readonly arrived = new SettledSound();
 	bytes = 0;
+	/** The last of it, which may have been said earlier. */
+	cameAt: number;
 
 	constructor(
 		public startedAt: number,
 		readonly pieces: Uint8Array[],
 	) {
 		for (const { length } of pieces) this.bytes += length;
+		this.cameAt = this.endedAt;
 	}
 	get endedAt(): number {
 		return this.startedAt + msOf(this.bytes);
 	}
 	add(pcm: Uint8Array, at: number): void {
+		this.cameAt = at;
 		if (this.arrived.add(pcm, at - this.startedAt, this.bytes)) this.settle();
 		this.startedAt = Math.min(this.startedAt, at - msOf(this.bytes)); // its beginning may have waited
 	}
@@ -75,7 +80,9 @@ function cutAtPause(clip: Clip): Clip[] {
 	const at = findGap(0.2) ?? (clip.bytes < PATIENCE_BYTES ? null : (findGap(0.04) ?? sound.length));
 	if (at === null) return [clip];
 	const [said, begun] = [sound.subarray(0, at), sound.subarray(at)];
-	return [new Clip(clip.startedAt, [said]), new Clip(clip.startedAt + msOf(at), [begun])];
+	const next = new Clip(clip.startedAt + msOf(at), [begun]);
+	next.cameAt = clip.cameAt;
+	return [new Clip(clip.startedAt, [said]), next];
 }
 
 /** An engine on this computer, which is given what was said until the last pause, one side after the other. */
@@ -143,6 +150,7 @@ export class LocalEar implements SpeechEar {
 		return this.running;
 	}
 	private async hearWaiting(): Promise<void> {
+		await nextTurn(); // after a hang the sound that has waited comes first
 		for (const source of ["system", "mic"] as const) {
 			const clips = this.waiting[source];
 			for (let left = clips.length; left > 0 && !this.isOver; left--) {
@@ -159,7 +167,7 @@ export class LocalEar implements SpeechEar {
 	private takeSaid(clips: Clip[]): Clip | undefined {
 		const [clip] = clips;
 		clip!.settle();
-		const isGrowing = clips.length === 1 && !this.isFinishing && Date.now() - clip!.endedAt < SILENT_MS;
+		const isGrowing = clips.length === 1 && !this.isFinishing && Date.now() - clip!.cameAt < SILENT_MS;
 		if (isGrowing) clips.splice(0, 1, ...cutAtPause(clip!));
 		return isGrowing && clips.length === 1 ? undefined : clips.shift();
 	}
