@@ -66,6 +66,7 @@ export class Window implements ShellWindow {
 	private isFullscreenable: boolean;
 	private isFullscreen = false;
 	private readonly native: NativeWindowOptions;
+	private leftAt = Number.NEGATIVE_INFINITY;
 	private surface: NativeWindow | null = null;
 	private opened: BrowserWindow | null = null;
 	private opening: Promise<void>;
@@ -118,6 +119,10 @@ export class Window implements ShellWindow {
 
 	get isFocused(): boolean {
 		return this.surface?.state.isFocused ?? false;
+	}
+	/** When it had the keyboard last, by the clock of `performance`. */
+	get focusedAt(): number {
+		return this.isFocused ? performance.now() : this.leftAt;
 	}
 	get isFocusable(): boolean {
 		return this.native.focusable;
@@ -358,6 +363,7 @@ export class Window implements ShellWindow {
 			this.tellResizable();
 		}
 		if (state.isFocused !== before.isFocused) {
+			if (!state.isFocused) this.leftAt = performance.now();
 			this.events.emit(state.isFocused ? "focus" : "blur");
 			if (state.isFocused) this.parts.onFocus(this);
 		}

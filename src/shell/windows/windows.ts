@@ -23,6 +23,10 @@ const MOST_TRIES = 3;
 const RETRY_PAUSE_MS = 200;
 /** A page that was told to close has gone by then. */
 const CLOSED_AFTER_MS = 1000;
+/** So much later than the desktop we may hear that the browser has ended. */
+const LATE_MS = 1000;
+/** So long people type on without seeing that their window has gone. */
+const SOON_MS = 4000;
 
 export interface WindowsParts {
 	browser: Browser;
@@ -48,6 +52,8 @@ export class Windows implements ShellWindows {
 	private readonly dialogs = new Set<Window>();
 	private focusBefore: number | null = null;
 	private lastFocused: Window | null = null;
+	/** When the end of the browser took the keyboard from somebody who was writing. */
+	private takenAt = Number.NEGATIVE_INFINITY;
 	private bridgeScript: string | null = null;
 
 	constructor(private readonly parts: WindowsParts) {
@@ -63,6 +69,9 @@ export class Windows implements ShellWindows {
 		});
 		events.on("lost", () => {
 			parts.log.error("The browser has ended unexpectedly; its windows are opened again");
+			const focusedAt = this.lastFocused?.focusedAt ?? Number.NEGATIVE_INFINITY;
+			// The desktop may tell first that the window has lost the keyboard
+			this.takenAt = performance.now() - focusedAt < LATE_MS ? focusedAt : Number.NEGATIVE_INFINITY;
 			for (const window of this.open) window.lose();
 		});
 		events.on("restored", () => {
@@ -267,12 +276,17 @@ export class Windows implements ShellWindows {
 		const active = await this.parts.desktop().input.activeWindow();
 		if (active && active.pid !== this.parts.browser.pid) this.focusBefore = active.id;
 	}
-	/** Whoever was writing when the browser crashed goes on, unless another program has the keyboard by now. */
+	/**
+	 * Whoever was writing when the browser crashed goes on. The desktop has given the keyboard to the next program, which
+	 * gets their words until then; after a while they are there because they want to.
+	 */
 	private async focusAgain(): Promise<void> {
 		const window = this.lastFocused;
 		await window?.ready;
 		const active = await this.parts.desktop().input.activeWindow();
-		if (window?.isVisible && (!active || active.pid === this.parts.browser.pid)) window.focus();
+		const isFree = !active || active.pid === this.parts.browser.pid;
+		const isSoon = performance.now() - this.takenAt < SOON_MS;
+		if (window?.isVisible && (isFree || isSoon)) window.focus();
 	}
 	private async returnFocus(): Promise<void> {
 		if (this.focusBefore !== null) await this.parts.desktop().input.activate(this.focusBefore);
