@@ -50,7 +50,9 @@ export function useKeptFocus(box: RefObject<HTMLElement | null>) {
 	useEffect(() => {
 		// The menu of a row that has gone is about to close, and nothing may be drawn after that.
 		const isInItsMenu = held.current?.row.isConnected === false && document.activeElement?.closest(".menu");
-		if (!held.current || !(isInItsMenu || isKeyboardFree(box.current))) return;
+		// Nothing has the keyboard then, or the dialog in which the list stands.
+		const isFree = isInItsMenu || document.activeElement?.contains(box.current);
+		if (!held.current || !isFree) return;
 		const rows = rowsOf(box.current);
 		(rows[held.current.place] ?? rows.at(-1))?.focus();
 	});
@@ -69,12 +71,6 @@ export function useKeptFocus(box: RefObject<HTMLElement | null>) {
 			if (!isOutside(target) && !isAbove && (!relatedTarget || isOutside(relatedTarget))) held.current = null;
 		},
 	};
-}
-
-/** What had it has gone: nothing has it now, or the dialog in which the list stands. A dialog above the list keeps it. */
-function isKeyboardFree(list: HTMLElement | null): boolean {
-	const dialog = [...document.querySelectorAll(".layer-dialog[data-open]")].at(-1);
-	return document.activeElement?.contains(list) === true && dialog?.contains(list) !== false;
 }
 
 function walk(event: KeyboardEvent<HTMLElement>): void {

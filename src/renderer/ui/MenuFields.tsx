@@ -48,8 +48,12 @@ export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: Me
 		const { currentTarget: field, key } = event;
 		event.preventDefault();
 		end(() => {
-			field.closest<HTMLElement>('[role="menu"]')?.focus(); // whose keys go on working
+			const menu = field.closest<HTMLElement>('[role="menu"]');
+			const entries = () => [...(menu?.querySelectorAll<HTMLElement>('[role^="menuitem"], input') ?? [])];
+			const place = entries().indexOf(field);
+			menu?.focus(); // whose keys go on working
 			onDone(key === "Enter" ? field.value.trim() : null);
+			queueMicrotask(() => entries()[place]?.focus()); // by then it is an entry again
 		});
 	};
 	return (
