@@ -24,6 +24,8 @@ interface ControlPanelNeeds {
 	/** A sign-in that came back from the browser while no window could take it. */
 	flushPendingSupabaseCallback(window: ShellWindow): void;
 	refreshAppMenu(): void;
+	/** It is in sight, or stands elsewhere. */
+	onPlaced(): void;
 }
 export type ControlPanel = ReturnType<typeof controlPanel>;
 
@@ -130,6 +132,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			appear();
 			needs.flushPendingSupabaseCallback(window);
 		});
+		for (const event of ["show", "restore", "moved", "resized"] as const) window.on(event, needs.onPlaced);
 		window.on("close", (event) => {
 			if (manager.isQuitting) return;
 			event.preventDefault();

@@ -121,11 +121,12 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 			now,
 		});
 		const commands = dictationCommands(ctx, pill, hotkeyManager, parts.runningRecordings);
+		const recording = recordingNotice(ctx, content);
 		const panel = controlPanel(ctx, content, {
 			flushPendingSupabaseCallback: parts.flushPendingSupabaseCallback,
 			refreshAppMenu,
+			onPlaced: recording.keepPanelHeadFree,
 		});
-		const recording = recordingNotice(ctx, content);
 		Object.assign(
 			this,
 			content,

@@ -83,6 +83,12 @@ export class NoticeWindow<C extends DataChannel> {
 		this.isReady = true;
 		this.kind.appear(window);
 	}
+	/** What it doesn't cover may have come or moved since. */
+	giveWay(): void {
+		const window = this.live;
+		const isInTheWay = (rect: Rect) => window && overlap(rect, window.bounds);
+		if (window && this.isReady && this.kind.findKeptFree?.().some(isInTheWay)) this.findRoom(window);
+	}
 	/** Below the notices that stand there already. */
 	private findRoom(window: ShellWindow, wantedHeight = 0): void {
 		const { manager, shell } = this.ctx;

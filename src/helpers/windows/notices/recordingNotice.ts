@@ -50,6 +50,7 @@ export const recordingNotice = (ctx: WindowsContext, pages: Pages) => {
 		},
 		getPendingRecordingNoticeData: (): RecordingNoticeData | null => notice.data,
 		showRecordingNoticeWindow: (): void => notice.ready(),
+		keepPanelHeadFree: (): void => notice.giveWay(),
 		dismissRecordingNotice: (): void => notice.dismiss(),
 		/** Only the chat pop-out hides the notice, whoever else watches the call. */
 		noteLiveCallWatcher(pageId: number, isWatching: boolean): void {
