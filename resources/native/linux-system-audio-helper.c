@@ -2,6 +2,7 @@
 // Records what the computer plays, from PulseAudio or from PipeWire, which speaks the same protocol.
 //   probe                        prints whether such a sound server is there
 //   grant                        prints a token that says that the user has agreed; the server itself asks nobody
+//   watch                        prints a line whenever a program goes on recording another source since its own is gone
 //   start [--restore-token T]    prints 16-bit PCM, mono, 24,000 samples a second, until it is ended or nobody reads it
 // Each place in this sound is the time since the start line: an output that plays nothing may also send nothing, and
 // what is missing is filled with silence. It is the sound of the default output, whichever that is by then, and of all
@@ -39,7 +40,7 @@ typedef struct output {
 } output;
 static output *outputs;
 static output nothing = {.is_pause = 1}; // keeps time while there is no output
-static int is_probe, is_asking;
+static int is_probe, is_watch, is_asking;
 static int has_default; // the default output is recorded
 static pa_usec_t begun; // 0 before the start line
 static uint64_t written;
@@ -305,6 +306,62 @@ static void on_change(pa_context *context, pa_subscription_event_type_t type, ui
 		look_for_programs();
 }
 
+typedef struct recorder {
+	struct recorder *next;
+	uint32_t index, source;
+} recorder;
+static recorder *recorders;
+
+static void on_old_source(pa_context *context, const pa_source_info *info, int is_end, void *data)
+{
+	if (is_end >= 0)
+		return; // somebody has chosen another one
+	puts("moved");
+	fflush(stdout);
+}
+
+static void on_recorder(pa_context *context, const pa_source_output_info *info, int is_end, void *data)
+{
+	if (!info || info->source == PA_INVALID_INDEX) // on its way
+		return;
+	recorder *known = recorders;
+	while (known && known->index != info->index)
+		known = known->next;
+	if (!known) {
+		known = calloc(1, sizeof *known);
+		if (!known)
+			return end(1);
+		*known = (recorder){recorders, info->index, info->source};
+		recorders = known;
+	}
+	if (known->source != info->source)
+		pa_operation_unref(pa_context_get_source_info_by_index(context, known->source, on_old_source, NULL));
+	known->source = info->source;
+}
+
+static void on_recorder_change(pa_context *context, pa_subscription_event_type_t type, uint32_t index, void *data)
+{
+	if ((type & PA_SUBSCRIPTION_EVENT_TYPE_MASK) != PA_SUBSCRIPTION_EVENT_REMOVE) {
+		pa_operation_unref(pa_context_get_source_output_info(context, index, on_recorder, NULL));
+		return;
+	}
+	for (recorder **place = &recorders; *place; place = &(*place)->next) {
+		recorder *gone = *place;
+		if (gone->index != index)
+			continue;
+		*place = gone->next;
+		free(gone);
+		return;
+	}
+}
+
+static void watch(pa_context *context)
+{
+	pa_context_set_subscribe_callback(context, on_recorder_change, NULL);
+	pa_operation_unref(pa_context_subscribe(context, PA_SUBSCRIPTION_MASK_SOURCE_OUTPUT, NULL, NULL));
+	pa_operation_unref(pa_context_get_source_output_info_list(context, on_recorder, NULL));
+}
+
 static void on_turn(pa_mainloop_api *api, pa_time_event *event, const struct timeval *time, void *data)
 {
 	int is_missing = !has_default;
@@ -323,6 +380,8 @@ static void on_context(pa_context *context, void *data)
 		return fail("no_server");
 	if (state != PA_CONTEXT_READY)
 		return;
+	if (is_watch)
+		return watch(context);
 	pa_context_set_subscribe_callback(context, on_change, NULL);
 	pa_operation_unref(pa_context_subscribe(context, PA_SUBSCRIPTION_MASK_SERVER | PA_SUBSCRIPTION_MASK_SINK_INPUT, NULL, NULL));
 	pa_context_rttime_new(context, pa_rtclock_now() + TURN_USEC, on_turn, NULL);
@@ -345,8 +404,9 @@ int main(int count, char **arguments)
 	if (!strcmp(command, "grant"))
 		return puts("{\"granted\":true,\"restoreToken\":\"agreed\"}") < 0;
 	is_probe = !strcmp(command, "probe");
-	if (!is_probe && strcmp(command, "start")) {
-		fputs("usage: probe | grant | start [--restore-token TOKEN]\n", stderr);
+	is_watch = !strcmp(command, "watch");
+	if (!is_probe && !is_watch && strcmp(command, "start")) {
+		fputs("usage: probe | grant | watch | start [--restore-token TOKEN]\n", stderr);
 		return 2;
 	}
 	prctl(PR_SET_PDEATHSIG, SIGTERM);
@@ -357,7 +417,7 @@ int main(int count, char **arguments)
 	pa_signal_new(SIGTERM, on_signal, NULL);
 	server = pa_context_new(loop, "Corvalen");
 	pa_context_set_state_callback(server, on_context, NULL);
-	if (pa_context_connect(server, NULL, PA_CONTEXT_NOFLAGS, NULL) < 0 && pa_context_get_state(server) != PA_CONTEXT_FAILED)
+	if (pa_context_connect(server, NULL, is_watch ? PA_CONTEXT_NOAUTOSPAWN : PA_CONTEXT_NOFLAGS, NULL) < 0 && pa_context_get_state(server) != PA_CONTEXT_FAILED)
 		fail("no_server");
 	int status = 0;
 	pa_mainloop_run(main_loop, &status);

@@ -2,8 +2,7 @@ import { vi } from "vitest";
 
 /** A browser's microphone and recorder, as far as a capture uses them. */
 export function fakeMicrophone() {
-	const tracks: { isOpen: boolean }[] = [];
-	const ended: (() => void)[] = [];
+	const tracks: { isOpen: boolean; end(): void }[] = [];
 	let isSilent = false;
 	const recorders: FakeRecorder[] = [];
 	class FakeRecorder {
@@ -29,19 +28,32 @@ export function fakeMicrophone() {
 			});
 		}
 	}
-	const open = () => {
-		const track = { isOpen: true };
+	const open = (deviceId = "default") => {
+		const recorder = () => recorders.at(-1);
+		const track = Object.assign(new EventTarget(), {
+			label: "Built-in Microphone",
+			readyState: "live",
+			isOpen: true,
+			getSettings: () => ({ deviceId }),
+			stop: () => {
+				Object.assign(track, { isOpen: false, readyState: "ended" });
+				recorder()?.stop();
+			},
+			end: () => {
+				Object.assign(track, { isOpen: false, readyState: "ended" });
+				track.dispatchEvent(new Event("ended"));
+			},
+		});
 		tracks.push(track);
-		const stop = () => {
-			track.isOpen = false;
-			recorders.at(-1)?.stop();
-		};
-		const addEventListener = (_name: "ended", listener: () => void) => void ended.push(listener);
-		const handle = { label: "Built-in Microphone", getSettings: () => ({}), stop, addEventListener };
-		return { getTracks: () => [handle], getAudioTracks: () => [handle] };
+		return { getTracks: () => [track], getAudioTracks: () => [track] };
 	};
-	const getUserMedia = vi.fn<(request: MediaStreamConstraints) => Promise<unknown>>(async () => open());
+	const getUserMedia = vi.fn<(request: MediaStreamConstraints) => Promise<unknown>>(async ({ audio }) => {
+		const wanted = (audio as { deviceId?: { exact: string } }).deviceId?.exact;
+		if (wanted && !devices.some(({ deviceId }) => deviceId === wanted)) throw new Error("Not there");
+		return open(wanted);
+	});
 	const devices = [
+		{ kind: "audioinput", label: "Default", deviceId: "default" },
 		{ kind: "audioinput", label: "Headset", deviceId: "headset" },
 		{ kind: "audioinput", label: "Built-in Microphone", deviceId: "inside" },
 	];
@@ -60,7 +72,14 @@ export function fakeMicrophone() {
 			devices.length = 0;
 			navigator.mediaDevices.dispatchEvent(new Event("devicechange"));
 		},
-		unplug: () => ended.at(-1)?.(),
+		/** Until it is plugged in again, which the answer does. */
+		dropOut: (deviceId: string) => {
+			const at = devices.findIndex((device) => device.deviceId === deviceId);
+			const gone = devices.splice(at, 1);
+			tracks.at(-1)?.end();
+			return () => void devices.push(...gone);
+		},
+		unplug: () => tracks.at(-1)?.end(),
 		/** Recorders have nothing to hand over. */
 		silence: () => {
 			isSilent = true;

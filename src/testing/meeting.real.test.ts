@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { openMeetingDesk } from "./meetingDesk.ts";
 import { installStandInWhisper } from "./standInWhisper.ts";
@@ -21,6 +21,16 @@ beforeAll(async () => {
 	meeting = openMeetingDesk(desk);
 	await meeting.agree();
 	await desk.choose({ speakRecordingNotice: false });
+});
+/** A test that fails leaves no recording open for those behind it. */
+afterEach(async () => {
+	const endAll = () =>
+		desk.app.main(({ made: { runningRecordings } }) => {
+			const all = runningRecordings.list();
+			for (const { id } of all) runningRecordings.stop(id);
+			return all.length === 0;
+		});
+	await until(endAll, "the end of all recordings");
 });
 afterAll(() => desk.end());
 
@@ -148,28 +158,37 @@ test("a meeting that is marked for it is recorded by itself, though the window i
 	});
 });
 
-test("another microphone that is chosen while a recording runs is heard from then on", async () => {
-	const { openNote, pressBar, isRecording, shows, panel } = meeting;
+test("a headset that is chosen while a recording runs is heard from then on, and again whenever it has dropped out", async () => {
+	const { openNote, pressBar, isRecording, shows, words, panel } = meeting;
 	const { run } = desk.app.desktop;
-	const device = [
-		"master=room.monitor",
-		"source_name=headset",
-		"source_properties=device.description=Headset",
-	];
-	const headset = await run("pactl", "load-module", "module-remap-source", ...device);
-	await openNote("Headset");
+	const device = ["source_name=headset", "source_properties=device.description=Headset"];
+	const plugIn = () => run("pactl", "load-module", "module-remap-source", "master=room.monitor", ...device);
+	const isOpen = async (name: string) =>
+		new RegExp(`\\t${name}\\t.*RUNNING`).test(await run("pactl", "list", "short", "sources"));
+	let headset = await plugIn();
+	onTestFinished(async () => {
+		await desk.choose({ preferBuiltInMic: true, selectedMicDeviceId: "" });
+		await run("pactl", "unload-module", headset);
+	});
+	const noteId = await openNote("Headset");
 	await pressBar();
 	await isRecording();
 	const find = `navigator.mediaDevices.enumerateDevices()
 		.then((all) => all.find(({ label }) => label.includes("Headset"))?.deviceId)`;
 	const selectedMicDeviceId = await until(() => panel<string>(find), "the headset");
 	await desk.choose({ preferBuiltInMic: false, selectedMicDeviceId });
-	const isHeard = async () => /\theadset\t.*RUNNING/.test(await run("pactl", "list", "short", "sources"));
-	await until(isHeard, "a recording of the headset");
+	await until(() => isOpen("headset"), "a recording of the headset");
+	for (const time of ["first", "second"]) {
+		await run("pactl", "unload-module", headset);
+		await until(() => isOpen("microphone"), `another microphone, the ${time} time`);
+		headset = await plugIn();
+		await until(() => isOpen("headset"), `a recording of the headset again, the ${time} time`);
+	}
+	await until(async () => !(await isOpen("microphone")), "one microphone alone");
+	await desk.microphone.say(SENTENCE);
 	await pressBar();
 	await shows("Record into this note");
-	await desk.choose({ preferBuiltInMic: true, selectedMicDeviceId: "" });
-	await run("pactl", "unload-module", headset);
+	expect((await words(noteId)).map(({ text }) => text)).toContainEqual(HEARD);
 });
 
 test("a recording goes on when the sound server has begun anew", async () => {

@@ -87,7 +87,7 @@ export const hotkeys = domain({
 		"audio-devices-changed",
 		as<(microphones: AudioDevice[], hasSound: boolean) => void>(),
 	),
-	/** Another one may have begun, which the browser doesn't know yet. */
+	/** Another one may have begun, or a recording may hear another source: the browser doesn't know yet. */
 	onSoundServerChanged: signal("sound-server-changed"),
 	notifyMicDeviceChanged: send("mic-device-changed", as<(choice: MicrophoneChoice) => void>()),
 	/** Shares its channel with the event below, which relays it to the overlay. */

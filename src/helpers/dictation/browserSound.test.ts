@@ -11,6 +11,8 @@ afterEach(() => {
 	vi.restoreAllMocks();
 });
 
+const appIn = (dataPath: string) => ({ dataPath, appPath: dataPath, resourcesPath: null });
+
 test("the browser looks for a sound server however late that comes, and keeps the one it has", async () => {
 	const dataPath = temporaryFolder();
 	const names = [`--user-data-dir=${dataPath}/browser`, "--utility-sub-type=audio.mojom.AudioService"];
@@ -18,7 +20,7 @@ test("the browser looks for a sound server however late that comes, and keeps th
 	await once(sound, "spawn");
 	const restart = vi.spyOn(process, "kill").mockReturnValue(true);
 	vi.useFakeTimers();
-	const browserSound = new BrowserSound(dataPath, () => {}, "linux", {});
+	const browserSound = new BrowserSound(appIn(dataPath), () => {}, "linux", {});
 	browserSound.follow(false);
 	vi.advanceTimersByTime(30 * 60_000);
 	restart.mockClear();
@@ -33,7 +35,7 @@ test("the browser looks for a sound server however late that comes, and keeps th
 test("windows hear of a sound server that begins anew, since the browser doesn't", async () => {
 	const XDG_RUNTIME_DIR = temporaryFolder();
 	const onServer = vi.fn<() => void>();
-	const browserSound = new BrowserSound(temporaryFolder(), onServer, "linux", { XDG_RUNTIME_DIR });
+	const browserSound = new BrowserSound(appIn(temporaryFolder()), onServer, "linux", { XDG_RUNTIME_DIR });
 	browserSound.follow(true); // by something else: there is no such server yet
 	mkdirSync(join(XDG_RUNTIME_DIR, "pulse"));
 	browserSound.follow(true);

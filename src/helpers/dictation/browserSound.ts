@@ -1,6 +1,11 @@
+import type { ChildProcess } from "node:child_process";
 import { type FSWatcher, readdirSync, readFileSync, watch } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { type AppFolders, hearLines } from "#helpers/app/processes/helperPrograms.ts";
+import { findSoundHelper } from "#helpers/meetings/capture/linuxPortalAudioManager.ts";
+import { hasEnded, startProcess } from "#shell/processes/startProcess.ts";
+import type { ShellApp } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 
 /** A sound server is back within seconds. One that its user has to install first is wanted as soon as it runs. */
@@ -33,10 +38,15 @@ export class BrowserSound {
 	private hadSound = true;
 	private server: FSWatcher | null = null;
 	private begins: NodeJS.Timeout | undefined;
+	/** Ends with its sound server, or with us. */
+	private moves: ChildProcess | null = null;
 
 	constructor(
-		private readonly dataPath: string,
-		/** The sound server has begun anew. While nothing is recorded, the browser doesn't notice, unless a window looks. */
+		private readonly app: AppFolders & Pick<ShellApp, "dataPath">,
+		/**
+		 * The sound server has begun anew, or has led a recording from a source that is gone to another one. The browser notices
+		 * neither, unless a window looks.
+		 */
 		private readonly onServer: () => void,
 		private readonly platform: string = process.platform,
 		private readonly env: NodeJS.ProcessEnv = process.env,
@@ -47,6 +57,7 @@ export class BrowserSound {
 		const isGone = this.hadSound && !hasSound;
 		this.hadSound = hasSound;
 		if (hasSound && !this.server && this.platform === "linux") this.server = this.watchServer();
+		if (hasSound && this.platform === "linux") this.watchMoves();
 		if (hasSound) clearTimeout(this.timer);
 		else if (isGone && this.platform === "linux") this.restart();
 	}
@@ -67,11 +78,20 @@ export class BrowserSound {
 			return null;
 		}
 	}
+	private watchMoves(): void {
+		const program = this.moves && !hasEnded(this.moves) ? null : findSoundHelper(this.app);
+		if (!program) return;
+		this.moves = startProcess(program, ["watch"], { stdio: ["ignore", "pipe", "ignore"] });
+		this.moves.on("error", ({ message }) =>
+			debugLogger.warn("Nothing watches the sound server", { message }),
+		);
+		hearLines(this.moves.stdout, this.onServer);
+	}
 	private restart(pauseMs = FIRST_PAUSE_MS): void {
 		clearTimeout(this.timer);
 		this.timer = setTimeout(() => {
 			attempt(debugLogger, "The browser's sound could not be started again", () => {
-				for (const pid of findSoundProcesses(join(this.dataPath, "browser"))) process.kill(pid);
+				for (const pid of findSoundProcesses(join(this.app.dataPath, "browser"))) process.kill(pid);
 			});
 			this.restart(Math.min(2 * pauseMs, LONGEST_PAUSE_MS));
 		}, pauseMs).unref();

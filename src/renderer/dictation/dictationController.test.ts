@@ -505,6 +505,25 @@ test("a microphone that is pulled out hands over to the next one, which nobody w
 	expect([microphone.countOpen(), toasts.length]).toEqual([0, 1]);
 });
 
+test("a chosen headset that drops out is heard again as soon as it is back", async () => {
+	useSettingsStore.setState({ preferBuiltInMic: false, selectedMicDeviceId: "headset" });
+	const { dictation, rows } = open();
+	await dictation.startRecording();
+	const plugIn = microphone.dropOut("headset");
+	await vi.advanceTimersByTimeAsync(5000);
+	plugIn();
+	await vi.advanceTimersByTimeAsync(5000);
+	dictation.stopRecording();
+	await settled();
+	const opened = microphone.getUserMedia.mock.calls.map(
+		([{ audio }]) => (audio as MediaTrackConstraints).deviceId,
+	);
+	const headset = { exact: "headset" };
+	expect(opened).toEqual([headset, headset, undefined, headset]);
+	expect(rows).toMatchObject([{ audio: "recording 1recording 2recording 3" }]);
+	useSettingsStore.setState({ preferBuiltInMic: true, selectedMicDeviceId: "" });
+});
+
 test("a key that is let go before the recorder has anything leaves no trace", async () => {
 	microphone.silence();
 	const opened = open();

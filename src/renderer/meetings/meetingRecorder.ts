@@ -97,6 +97,7 @@ export class MeetingRecorder {
 			const { id, noteId: recordingNoteId, startedAt } = running;
 			const call: OtherRecording = { id, state: { isRecording: true, startedAt, recordingNoteId } };
 			this.call = call;
+			setTroubles(() => []);
 			const note = recordingNoteId === null ? null : await this.main.getNote(recordingNoteId);
 			Object.assign(call.state, { recordingNoteTitle: note?.title, recordingFolderId: note?.folder_id });
 		}
@@ -125,9 +126,9 @@ export class MeetingRecorder {
 			},
 			onRecovered: (title) => setTroubles((others) => others, title),
 		});
-		recording.hold(() => setTroubles(() => []));
 		const before = this.latest?.recording;
 		this.latest = { recording, capture };
+		setTroubles(() => []);
 		this.show();
 		logger.info("Meeting transcription starting...", undefined, "meeting");
 		// Also when it never began: a planned meeting counts as being recorded until then.

@@ -19,7 +19,10 @@ export interface MeetingRecordingState {
 	currentMicLevel: number;
 	/** The last one; each is an object of its own. */
 	error: RecordingError | null;
-	/** Those of them that still cost words. The latest says most of what is lost now. */
+	/**
+	 * Those of them that still cost words. The latest says most of what is lost now. After the end they still say why words
+	 * are missing, until the next one begins.
+	 */
 	troubles: readonly RecordingError[];
 }
 

@@ -2,24 +2,19 @@ import type { AppBridge, BridgeEvents } from "#bridge/appBridge.ts";
 import { LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import { logger } from "#renderer/app/logger.ts";
 import {
-	closeAudioContext,
+	connectStream,
 	flushCaptureNode,
 	openAudioContext,
-	openCaptureNode,
+	openDeafNode,
 } from "#renderer/dictation/capture/captureNode.ts";
-import { Holder } from "#renderer/dictation/capture/holder.ts";
-import {
-	hasMicrophone,
-	type Microphone,
-	onDeviceChange,
-	onMicrophoneChosen,
-} from "#renderer/dictation/capture/microphone.ts";
+import { HeardMicrophone } from "#renderer/dictation/capture/heardMicrophone.ts";
+import type { Holder } from "#renderer/dictation/capture/holder.ts";
+import type { Microphone } from "#renderer/dictation/capture/microphone.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { MeetingStreamingOptions, OneOnOneAttendee, RecordingKind } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { captureError } from "#utils/meetings/captureErrors.ts";
 import { captureDisplayAudio } from "./displayAudio.ts";
@@ -28,7 +23,6 @@ import { getBatchTranscriptionOptions } from "./meetingRecordingBatch.ts";
 const SAMPLE_RATE = 24_000;
 /** A busy page may get its last sound late, but not for ever. */
 const FLUSH_LIMIT_MS = 2000;
-const LOOK_MS = 2000;
 
 type SessionBridge = Pick<
 	AppBridge,
@@ -39,6 +33,7 @@ type SessionBridge = Pick<
 	| "batchRecordingClose"
 	| "onBatchRecordingError"
 	| "meetingTranscriptionStart"
+	| "onSoundServerChanged"
 >;
 interface SessionOptions {
 	kind: RecordingKind;
@@ -68,14 +63,12 @@ export class SessionCapture {
 	private token: string | null = null;
 	private isStreamed = false;
 	private readonly nodes = new Set<AudioWorkletNode>();
-	/** The microphone that is open, was last, or is just being opened. */
-	private input: Holder | null = null;
 	private analyser: AnalyserNode | null = null;
 
 	constructor(
 		private readonly bridge: SessionBridge,
 		private readonly owner: Holder,
-		private readonly microphone: Pick<Microphone, "open">,
+		private readonly microphone: Pick<Microphone, "open" | "pick">,
 		private readonly events: SessionEvents,
 	) {}
 
@@ -83,7 +76,7 @@ export class SessionCapture {
 	get hasSession(): boolean {
 		return this.token !== null;
 	}
-	/** Of the microphone that is open now. */
+	/** Of whichever microphone is open. */
 	getMicAnalyser(): AnalyserNode | null {
 		return this.analyser;
 	}
@@ -96,12 +89,6 @@ export class SessionCapture {
 		listening?.catch(() => {}); // the microphone may fail first
 		// It may have to ask first, and what is said meanwhile counts.
 		const computer = options.isDictation ? undefined : this.hearComputer(token);
-		const follow = () => this.followMicrophone(token);
-		this.owner.hold(onDeviceChange(follow));
-		this.owner.hold(onMicrophoneChosen(() => this.followMicrophone(token, { isOtherWanted: true })));
-		// Wireless ones come and go without a word.
-		const timer = setInterval(inBackground, LOOK_MS, logger, "Looking for the microphone", follow);
-		this.owner.hold(() => clearInterval(timer));
 		try {
 			await this.hearMicrophone(token);
 			void computer?.then(({ failure }) => this.tellOf(failure));
@@ -179,49 +166,38 @@ export class SessionCapture {
 	}
 
 	private async hearMicrophone(token: string): Promise<void> {
-		const input = new Holder();
-		this.input = input;
-		this.owner.hold(() => input.release());
+		const { owner, bridge, microphone } = this;
 		const context = openAudioContext({ sampleRate: SAMPLE_RATE });
-		input.hold(() => closeAudioContext(context)); // also without a microphone
-		try {
-			const stream = await this.microphone.open({ orSelected: true });
-			await this.hear(input, stream, { token, source: "mic", context });
-			if (input.isReleased) return;
-			this.analyser = new AnalyserNode(await context, { fftSize: 256, smoothingTimeConstant: 0.4 });
-			(await context).createMediaStreamSource(stream).connect(this.analyser);
-			const [track] = stream.getAudioTracks();
-			logger.info("Mic capture started for meeting transcription", { label: track?.label }, "meeting");
-			const onEnded = () => this.followMicrophone(token, { isOtherWanted: true });
-			track?.addEventListener("ended", () => inBackground(logger, "Another microphone", onEnded));
-		} catch (error) {
-			input.release();
-			throw error;
-		}
+		const opened = this.openNode({ token, source: "mic", context });
+		opened.catch(() => {}); // the microphone may fail first
+		const lost = captureError("notes.capture.microphoneLost").title;
+		owner.hold(() => this.events.onRecovered?.(lost)); // nobody needs to connect one any more
+		const heard = new HeardMicrophone(
+			owner,
+			{ bridge, microphone },
+			{
+				orSelected: true,
+				hear: async (stream, input, ready) => {
+					const node = await opened;
+					if (!node || input.isReleased) return;
+					this.analyser ??= new AnalyserNode(node.context, { fftSize: 256, smoothingTimeConstant: 0.4 });
+					const source = connectStream(stream, this.analyser);
+					input.hold(() => source.disconnect());
+					await ready;
+					if (input.isReleased) return;
+					source.connect(node);
+					this.events.onRecovered?.(lost);
+				},
+				onLost: (error) => this.onMicrophoneLost(error),
+			},
+		);
+		await heard.start();
 	}
-	/**
-	 * Microphones come and go, and the track goes on with what there is. One that is gone may still seem to be open: a
-	 * sound server gives its place to another source, at worst to what the computer plays.
-	 */
-	private async followMicrophone(token: string, { isOtherWanted = false } = {}): Promise<void> {
-		const isThere = await hasMicrophone();
-		const { input } = this;
-		const wasOpen = input?.isReleased === false;
-		if (!isOtherWanted && wasOpen === isThere) return;
-		input?.release();
+	private onMicrophoneLost(error?: unknown): void {
 		if (this.owner.isReleased) return;
-		try {
-			await this.hearMicrophone(token);
-			this.events.onRecovered?.(captureError("notes.capture.microphoneLost").title);
-		} catch (error) {
-			if (wasOpen) this.onMicrophoneLost(error);
-		}
-	}
-	private onMicrophoneLost(error: unknown): void {
-		if (this.owner.isReleased) return;
-		logger.error("Mic capture failed", { error: errorMessage(error) }, "meeting");
-		this.analyser = null;
-		this.events.onError(captureError("notes.capture.microphoneLost", errorMessage(error)));
+		const reason = error === undefined ? undefined : errorMessage(error);
+		logger.error("Mic capture failed", { error: reason }, "meeting");
+		this.events.onError(captureError("notes.capture.microphoneLost", reason));
 	}
 
 	/** Without it the microphone's words are still worth having. */
@@ -247,8 +223,14 @@ export class SessionCapture {
 	private async hearDisplay(token: string): Promise<boolean> {
 		try {
 			const stream = await captureDisplayAudio();
+			const { owner } = this;
+			owner.hold(() => {
+				for (const track of stream.getTracks()) track.stop();
+			});
 			const context = openAudioContext({ sampleRate: SAMPLE_RATE });
-			await this.hear(this.owner, stream, { token, source: "system", context });
+			const node = await this.openNode({ token, source: "system", context });
+			const source = node && connectStream(stream, node);
+			owner.hold(() => source?.disconnect());
 			const onEnded = () => this.events.onError(captureError("notes.capture.systemAudioLost"));
 			stream.getAudioTracks()[0]?.addEventListener("ended", onEnded);
 			return true;
@@ -259,21 +241,19 @@ export class SessionCapture {
 		}
 	}
 
-	private async hear(
-		owner: Holder,
-		stream: MediaStream,
-		to: { token: string; source: CaptureSource; context: Promise<AudioContext> },
-	): Promise<void> {
+	private async openNode(to: {
+		token: string;
+		source: CaptureSource;
+		context: Promise<AudioContext>;
+	}): Promise<AudioWorkletNode | null> {
 		const { token, source, context } = to;
-		owner.hold(() => {
-			for (const track of stream.getTracks()) track.stop();
-		});
-		const node = await openCaptureNode(owner, stream, "pcm-streaming-processor", context);
-		if (!node) return;
+		const node = await openDeafNode(this.owner, "pcm-streaming-processor", context);
+		if (!node) return null;
 		node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
 			this.bridge.batchRecordingWrite({ token, source, buffer: new Uint8Array(data) });
 		};
 		this.nodes.add(node);
-		owner.hold(() => void this.nodes.delete(node));
+		this.owner.hold(() => void this.nodes.delete(node));
+		return node;
 	}
 }

@@ -39,7 +39,7 @@ test("of two troubles each is told until it is over, and in the overlay only unt
 		captureError("notes.capture.systemAudioLost"),
 		captureError("notes.capture.microphoneLost"),
 	];
-	await set({ isRecording: true, troubles: [others], error: others });
+	await set({ troubles: [others], error: others });
 	await set({ troubles: [others, mine], error: mine });
 	expect([told().length, inOverlay]).toMatchObject([2, { title: "The microphone is gone" }]);
 	await set({ troubles: [others] });
@@ -48,9 +48,7 @@ test("of two troubles each is told until it is over, and in the overlay only unt
 	const readHere = () => act(async () => void dispatchEvent(new Event("focus")));
 	await readHere();
 	expect([told(), inOverlay]).toEqual([[title], null]);
-	await set({ troubles: [], isRecording: false }); // it still says why words are missing
-	expect(told()).toEqual([title]);
-	await set({ isRecording: true });
+	await set({ troubles: [] });
 	expect(told()).toEqual([]);
 	await set({ error: captureError("notes.capture.interrupted") }); // stands for some seconds only
 	expect(inOverlay).not.toBeNull();

@@ -13,7 +13,6 @@ const READING_MS = 10_000;
 export function useRecordingErrors(): void {
 	const error = useMeetingRecordingStore((state) => state.error);
 	const troubles = useMeetingRecordingStore((state) => state.troubles);
-	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
 	const { toast, dismiss } = useToast();
 	/** Notices that stay for as long as their trouble, with what the overlay says of it. */
 	const lasting = useRef(new Map<RecordingError, { id: string; there: RecordingTrouble | null }>());
@@ -38,7 +37,6 @@ export function useRecordingErrors(): void {
 		if (error) show(error);
 	}, [error]);
 	useEffect(() => {
-		if (!isRecording) return; // they still say why words are missing, until the next one begins
 		const over = [...lasting.current].filter(([trouble]) => !troubles.includes(trouble));
 		if (over.length === 0) return;
 		for (const [trouble, { id }] of over) {
@@ -46,7 +44,7 @@ export function useRecordingErrors(): void {
 			lasting.current.delete(trouble);
 		}
 		bridge.tellRecordingTrouble([...lasting.current.values()].at(-1)?.there ?? null);
-	}, [troubles, isRecording, dismiss]);
+	}, [troubles, dismiss]);
 	useEffect(() => {
 		const readHere = () => {
 			for (const notice of lasting.current.values()) notice.there = null;

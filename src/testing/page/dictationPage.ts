@@ -38,10 +38,10 @@ async function dictate(rms?: number) {
 		});
 	});
 	await audio.startRecording();
-	mediaDevices.getUserMedia = openMicrophone;
 	const capture = audio.current;
 	while ((capture?.gate?.windowCount ?? 0) < 30) await new Promise((next) => setTimeout(next, 20));
 	audio.stopRecording();
+	mediaDevices.getUserMedia = openMicrophone;
 	Object.assign(window, { lastCapture: capture && new WeakRef(capture) });
 	return { outcome: await ended, container: Array.from(heard.slice(0, 4)), gate: capture?.gate };
 }
@@ -77,10 +77,11 @@ async function recordSession({
 		batchRecordingWrite: ({ buffer }) => void frames.push(buffer.length),
 		batchRecordingClose: answer("close"),
 	});
+	const microphone = new Microphone(getSettings);
 	const open = async () => {
 		await pass("microphone");
 		if (answers.microphone) throw new Error("No microphone");
-		const stream = await new Microphone(getSettings).open();
+		const stream = await microphone.open();
 		streams.push(stream);
 		return stream;
 	};
@@ -88,7 +89,7 @@ async function recordSession({
 	const capture = new SessionCapture(
 		bridge,
 		owner,
-		{ open },
+		{ open, pick: (inputs) => microphone.pick(inputs) },
 		{
 			onSystemAudio: () => told.push("system audio"),
 			onError: ({ title }) => told.push(title),
@@ -112,7 +113,9 @@ async function recordSession({
 		Object.assign(mediaDevices, { getUserMedia, enumerateDevices });
 		mediaDevices.dispatchEvent(new Event("devicechange"));
 		await heard();
-		streams.at(-1)?.getAudioTracks()[0]?.dispatchEvent(new Event("ended"));
+		const [track] = streams.at(-1)?.getAudioTracks() ?? [];
+		track?.stop();
+		track?.dispatchEvent(new Event("ended"));
 		while (streams.length < 3) await new Promise((next) => setTimeout(next, 20));
 		await heard();
 	}

@@ -9,7 +9,7 @@ const { shell, manager } = testWindowManager();
 const [sender, other] = [1, 2].map(() => shell.windows.create({ width: 1, height: 1 }).page);
 let tray: string[];
 const hub = {
-	app: shell.app,
+	app: Object.assign(shell.app, { resourcesPath: null }),
 	windows: shell.windows,
 	windowManager: manager,
 	environmentManager: {} as EnvironmentManager,

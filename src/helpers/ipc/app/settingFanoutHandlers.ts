@@ -23,7 +23,7 @@ interface FanoutNeeds {
 }
 
 interface SettingNeeds extends FanoutNeeds {
-	app: Pick<ShellApp, "dataPath">;
+	app: Pick<ShellApp, "appPath" | "resourcesPath" | "dataPath">;
 	databaseManager: Pick<DatabaseManager, "setKeptSettings">;
 	noteFiles: Pick<NoteFiles, "followSetting">;
 	speechInForce: Pick<SpeechInForce, "look">;
@@ -78,9 +78,7 @@ export function pushDictationTarget(hub: FanoutNeeds, noteId: number | null): vo
 /** Settings that a window has changed: kept for the next start, and told to overlay, tray and the other windows. */
 export const settingFanoutHandlers = (hub: SettingNeeds) => {
 	const { windowManager, environmentManager } = hub;
-	const browserSound = new BrowserSound(hub.app.dataPath, () =>
-		hub.windows.broadcast("sound-server-changed"),
-	);
+	const browserSound = new BrowserSound(hub.app, () => hub.windows.broadcast("sound-server-changed"));
 	return {
 		syncKeptSettings: (settings) => {
 			hub.databaseManager.setKeptSettings(settings);

@@ -3,7 +3,11 @@ import { join } from "node:path";
 import { replaceFile } from "#helpers/app/configuration/replaceFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
-import { makeExecutable, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
+import {
+	type AppFolders,
+	makeExecutable,
+	resolveHelperBinary,
+} from "#helpers/app/processes/helperPrograms.ts";
 import { runTool, ToolTimeout } from "#shell/processes/runTool.ts";
 import type { ShellApp, ShellDialogs } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -41,6 +45,12 @@ function toCapability(answer: Record<string, unknown>) {
 }
 export type LinuxPortalCapability = ReturnType<typeof toCapability>;
 
+/** Speaks with the sound server. */
+export const findSoundHelper = (app: AppFolders): string | null => {
+	const name = "linux-system-audio-helper";
+	return resolveHelperBinary([`${name}-${process.arch}`, name], app);
+};
+
 /** What the computer plays, on Linux. No system dialog guards it there, so the user is asked before the first time. */
 export class LinuxPortalAudioManager {
 	private capability: Promise<LinuxPortalCapability> | null = null;
@@ -68,8 +78,7 @@ export class LinuxPortalAudioManager {
 	}
 
 	resolveBinary(): string | null {
-		const name = "linux-system-audio-helper";
-		return resolveHelperBinary([`${name}-${process.arch}`, name], this.needs.app);
+		return findSoundHelper(this.needs.app);
 	}
 
 	/** Never fails. Only a good answer is kept: the sound server may come later. */

@@ -126,10 +126,15 @@ export class AudioManager implements RouteNeeds {
 			const withSpeakers = this.hasSpeakers(capture) ? await this.startWithSpeakers(capture) : null;
 			if (withSpeakers !== null) return withSpeakers;
 			this.keepSound(capture);
-			const stream = await startRecorder(capture, this.microphone, {
-				onClosed: () => this.onClosed(capture),
-				onMicrophoneLost: () => this.callbacks.onError?.(microphoneLostError(), capture),
-			});
+			const { bridge, microphone } = this;
+			const stream = await startRecorder(
+				capture,
+				{ bridge, microphone },
+				{
+					onClosed: () => this.onClosed(capture),
+					onMicrophoneLost: () => this.callbacks.onError?.(microphoneLostError(), capture),
+				},
+			);
 			if (stream) await this.streaming.begin(capture, stream);
 			if (!stream || !capture.advance(capture.live ? "streamed" : "recorded")) return false;
 			const settings = this.settings();

@@ -27,25 +27,39 @@ export function closeAudioContext(opened: Promise<AudioContext>): void {
 	setTimeout(() => void close().catch(() => {}), PARTING_MS); // or there never was one
 }
 
-/** Hears the capture's microphone until that closes, and the context with it. Null when it has closed already. */
-export async function openCaptureNode(
+/** Hears whatever is connected to it, until the capture closes, and the context with it. Null when it has closed already. */
+export async function openDeafNode(
 	capture: Pick<Capture, "hold" | "isReleased">,
-	stream: MediaStream,
 	processor: "pcm-streaming-processor" | "speech-gate-processor",
 	opened: Promise<AudioContext>,
 ): Promise<AudioWorkletNode | null> {
 	const context = await opened;
 	capture.hold(() => closeAudioContext(opened));
 	if (capture.isReleased) return null;
-	void context.resume().catch(() => {}); // it may have waited for this; its end may come first
 	const node = new AudioWorkletNode(context, processor, MONO_WORKLET_OPTIONS);
-	const source = context.createMediaStreamSource(stream);
-	source.connect(node);
 	capture.hold(() => {
 		node.port.onmessage = null;
 		node.port.postMessage("stop");
-		source.disconnect();
 	});
+	return node;
+}
+export function connectStream(stream: MediaStream, node: AudioNode): MediaStreamAudioSourceNode {
+	const context = node.context as AudioContext;
+	void context.resume().catch(() => {}); // it may have waited for this; its end may come first
+	const source = context.createMediaStreamSource(stream);
+	source.connect(node);
+	return source;
+}
+export async function openCaptureNode(
+	capture: Pick<Capture, "hold" | "isReleased">,
+	stream: MediaStream,
+	processor: "pcm-streaming-processor" | "speech-gate-processor",
+	opened: Promise<AudioContext>,
+): Promise<AudioWorkletNode | null> {
+	const node = await openDeafNode(capture, processor, opened);
+	if (!node) return null;
+	const source = connectStream(stream, node);
+	capture.hold(() => source.disconnect());
 	return node;
 }
 

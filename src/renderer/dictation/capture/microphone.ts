@@ -1,7 +1,6 @@
 import { logger } from "#renderer/app/logger.ts";
-import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { MicrophoneChoice } from "#types/settings.ts";
-import { isBuiltInMicrophone } from "#utils/dictation/builtInMicrophone.ts";
+import { isBuiltInMicrophone, isSystemDefault } from "#utils/dictation/builtInMicrophone.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
@@ -13,7 +12,7 @@ const REQUEST = {
 	channelCount: 2,
 } satisfies MediaTrackConstraints;
 
-async function openDevice(deviceId: string | undefined): Promise<MediaStream> {
+async function openDevice(deviceId?: string): Promise<MediaStream> {
 	const stream = await navigator.mediaDevices.getUserMedia({
 		audio: { ...REQUEST, ...(deviceId && { deviceId: { exact: deviceId } }) },
 	});
@@ -21,52 +20,64 @@ async function openDevice(deviceId: string | undefined): Promise<MediaStream> {
 	return stream;
 }
 
+/** Which microphone the settings want. */
 export class Microphone {
 	/** Looked up once: the list of devices takes time that a start doesn't have. */
 	private builtInId: string | undefined;
 
 	constructor(private readonly settings: () => MicrophoneChoice) {}
 
-	/** `orSelected`: without a built-in microphone the selected one comes before the default. */
-	async open({ orSelected = false } = {}): Promise<MediaStream> {
-		const deviceId = await this.choose(orSelected);
+	/**
+	 * `orSelected`: without a built-in microphone the selected one comes before the default. `orDefault`: any is better than
+	 * none, when the wanted one is unplugged, behind a closed lid or taken by another program.
+	 */
+	async open({ orSelected = false, orDefault = true } = {}): Promise<MediaStream> {
+		if (this.settings().preferBuiltInMic && !this.builtInId) await this.lookUp();
+		const deviceId = this.choose(orSelected);
 		try {
 			return await openDevice(deviceId);
 		} catch (error) {
-			// Unplugged, behind a closed lid or taken by another program: the default one is better than none.
 			const isForbidden = error instanceof Error && error.name === "NotAllowedError";
-			if (!deviceId || isForbidden) throw error;
+			if (!deviceId || isForbidden || !orDefault) throw error;
 			const details = { error: errorMessage(error) };
 			logger.debug("The chosen microphone can't be opened, using the default one", details, "audio");
 			this.builtInId = undefined;
-			return openDevice(undefined);
+			return openDevice();
 		}
+	}
+	/** Of those that are there. */
+	pick(inputs: readonly MediaDeviceInfo[], { orSelected = false } = {}): MediaDeviceInfo | undefined {
+		const isBuiltIn = ({ deviceId, label }: MediaDeviceInfo) =>
+			!isSystemDefault(deviceId) && isBuiltInMicrophone(label);
+		this.builtInId = inputs.find(isBuiltIn)?.deviceId;
+		const chosen = this.choose(orSelected);
+		return (
+			inputs.find(({ deviceId }) => deviceId === chosen) ??
+			inputs.find(({ deviceId }) => isSystemDefault(deviceId)) ??
+			inputs[0]
+		);
 	}
 
 	/** The built-in microphone where it is preferred, else the selected one; undefined stands for the system's default. */
-	private async choose(orSelected: boolean): Promise<string | undefined> {
+	private choose(orSelected: boolean): string | undefined {
 		const { preferBuiltInMic, selectedMicDeviceId } = this.settings();
 		const selected = selectedMicDeviceId || undefined;
 		if (!preferBuiltInMic) return selected;
-		this.builtInId ??= await findBuiltIn();
 		return this.builtInId ?? (orSelected ? selected : undefined);
 	}
-}
-
-async function findBuiltIn(): Promise<string | undefined> {
-	try {
-		const devices = await navigator.mediaDevices.enumerateDevices();
-		return devices.find(({ kind, label }) => kind === "audioinput" && isBuiltInMicrophone(label))?.deviceId;
-	} catch (error) {
-		const details = { error: errorMessage(error) };
-		logger.debug("Failed to enumerate devices for built-in mic detection", details, "audio");
-		return undefined;
+	private async lookUp(): Promise<void> {
+		try {
+			this.pick(await listInputs());
+		} catch (error) {
+			const details = { error: errorMessage(error) };
+			logger.debug("Failed to enumerate devices for built-in mic detection", details, "audio");
+		}
 	}
 }
 
-export async function hasMicrophone(): Promise<boolean> {
+export async function listInputs(): Promise<MediaDeviceInfo[]> {
 	const devices = await navigator.mediaDevices.enumerateDevices();
-	return devices.some(({ kind }) => kind === "audioinput");
+	return devices.filter(({ kind }) => kind === "audioinput");
 }
 /** Until the answer is called. */
 export function onDeviceChange(act: () => unknown): () => void {
@@ -75,11 +86,3 @@ export function onDeviceChange(act: () => unknown): () => void {
 	mediaDevices.addEventListener("devicechange", run);
 	return () => mediaDevices.removeEventListener("devicechange", run);
 }
-/** When the user chooses another one, until the answer is called. */
-export const onMicrophoneChosen = (act: () => unknown): (() => void) =>
-	useSettingsStore.subscribe((now, before) => {
-		const isSame =
-			now.preferBuiltInMic === before.preferBuiltInMic &&
-			now.selectedMicDeviceId === before.selectedMicDeviceId;
-		if (!isSame) inBackground(logger, "Following the choice of a microphone", act);
-	});

@@ -2,7 +2,8 @@ import { logger } from "#renderer/app/logger.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Capture } from "./capture.ts";
-import { hasMicrophone, type Microphone, onDeviceChange } from "./microphone.ts";
+import { HeardMicrophone, type HearingNeeds } from "./heardMicrophone.ts";
+import type { Holder } from "./holder.ts";
 import { startSpeechGate } from "./speechGateNode.ts";
 
 const RECORDER_OPTIONS = { audioBitsPerSecond: 64_000 };
@@ -17,85 +18,63 @@ interface RecorderEvents {
 /** Opens the microphone and records. Answers null when the capture was given up meanwhile. */
 export async function startRecorder(
 	capture: Capture,
-	microphone: Microphone,
+	needs: HearingNeeds,
 	{ onClosed, onMicrophoneLost }: RecorderEvents,
 ): Promise<MediaStream | null> {
-	const open = async () => {
-		const stream = await microphone.open();
-		capture.hold(() => {
-			for (const track of stream.getTracks()) track.stop();
-		});
-		return stream;
-	};
-	const close = (type = "audio/webm") => {
-		capture.audio = new Blob(capture.slices, { type });
+	let recorder: MediaRecorder | null = null;
+	/** All that was recorded so far. Settles with the last recorder's last slice. */
+	let recorded = Promise.resolve();
+	let isClosing = false;
+	const close = async () => {
+		if (isClosing) return;
+		isClosing = true;
+		if (recorder?.state !== "inactive") recorder?.stop();
+		await recorded;
+		capture.audio = new Blob(capture.slices, { type: recorder?.mimeType || "audio/webm" });
 		capture.slices = [];
 		onClosed();
 	};
-	const isOver = () => capture.isReleased || capture.phase === "stopping";
 
-	const record = (stream: MediaStream) => {
-		const recorder = new MediaRecorder(stream, RECORDER_OPTIONS);
-		let isLost = false;
-		recorder.ondataavailable = ({ data }) => {
+	/** Behind what was said so far: decoders read one such recording after the other. */
+	const record = async (stream: MediaStream, input: Holder, ready: Promise<void>) => {
+		await ready;
+		if (isClosing || input.isReleased) return;
+		const [before, earlier] = [recorder, recorded];
+		const next = new MediaRecorder(stream, RECORDER_OPTIONS);
+		next.ondataavailable = async ({ data }) => {
+			await earlier;
 			capture.slices.push(data);
 			tell("What is said could not be kept yet", capture.spoken?.keep(new Blob(capture.slices)));
 		};
-		recorder.onstop = () => {
-			if (isLost && !isOver()) inBackground(logger, "Another microphone", goOn);
-			else close(recorder.mimeType || undefined);
-		};
-		capture.stopRecorder = () => recorder.state !== "inactive" && recorder.stop();
-		recorder.start(RECORDER_TIMESLICE_MS);
-		startSpeechGate(capture, stream);
-
-		const [track] = stream.getAudioTracks();
-		watchMicrophone(capture, recorder, track, () => {
-			if (capture.isReleased || recorder.state === "inactive") return;
-			isLost = true;
-			recorder.stop();
+		recorded = new Promise((resolve) => {
+			next.onstop = () => {
+				resolve(earlier);
+				// Without its microphone it waits for another one; by itself it has failed.
+				const isFailed = next === recorder && stream.active;
+				if (isFailed) inBackground(logger, "Closing a recording", close);
+			};
 		});
-		logMicrophone(track);
-	};
-	/** Behind what was said so far: decoders read one such recording after the other. */
-	const goOn = async () => {
-		capture.stopRecorder = close;
-		const next = (await hasMicrophone()) && (await open().catch(() => null));
-		if (isOver()) return;
-		if (next) {
+		next.start(RECORDER_TIMESLICE_MS);
+		recorder = next;
+		if (before) {
+			if (before.state !== "inactive") before.stop();
 			capture.live?.loseMicrophone();
-			capture.onNextMicrophone(next);
-			return record(next);
+			capture.onNextMicrophone(stream);
 		}
-		onMicrophoneLost();
-		close();
+		startSpeechGate(capture, stream, input);
 	};
 
-	const stream = await open();
+	const heard = new HeardMicrophone(capture, needs, {
+		hear: record,
+		onLost: () => {
+			if (isClosing) return;
+			onMicrophoneLost();
+			inBackground(logger, "Closing a recording", close);
+		},
+	});
+	const stream = await heard.start();
 	if (capture.phase !== "starting") return null;
-	record(stream);
+	capture.stopRecorder = () => inBackground(logger, "Closing a recording", close);
 	capture.startedAt = performance.now();
 	return stream;
-}
-
-/** A sound server gives the place of one that is gone to another source, at worst to what the computer plays. */
-function watchMicrophone(
-	capture: Capture,
-	recorder: MediaRecorder,
-	track: MediaStreamTrack | undefined,
-	onLost: () => void,
-): void {
-	track?.addEventListener("ended", onLost);
-	// The browser never lets go of an opened track, which would keep the sound in memory.
-	capture.hold(() => track?.removeEventListener("ended", onLost));
-	const look = async () => (await hasMicrophone()) || onLost();
-	capture.hold(onDeviceChange(look));
-	// Wireless ones go without a word.
-	recorder.addEventListener("dataavailable", () => inBackground(logger, "Looking for the microphone", look));
-}
-
-function logMicrophone(track: MediaStreamTrack | undefined): void {
-	const { deviceId = "", sampleRate, channelCount } = track?.getSettings() ?? {};
-	const details = { label: track?.label, deviceId: `${deviceId.slice(0, 20)}...`, sampleRate, channelCount };
-	logger.info("Recording started with microphone", details, "audio");
 }

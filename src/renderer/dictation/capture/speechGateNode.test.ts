@@ -26,7 +26,7 @@ test("what was said counts, though the next microphone hears nothing", async () 
 	);
 	const capture = { hold() {}, isReleased: false, gate: null } as unknown as Capture;
 	for (const [at, level] of [0.2, 0].entries()) {
-		startSpeechGate(capture, {} as MediaStream);
+		startSpeechGate(capture, {} as MediaStream, capture);
 		const hear = await vi.waitUntil(() => ports[at]?.onmessage);
 		for (let window = 0; window < 50; window++) hear({ data: { rms: level, peak: level } });
 	}

@@ -55,6 +55,7 @@ beforeEach(() => {
 	vi.stubGlobal(
 		"AudioWorkletNode",
 		class {
+			constructor(readonly context: object) {}
 			port = {
 				onmessage: (_message: { data: unknown }) => {},
 				postMessage() {
@@ -152,7 +153,7 @@ test("what only the next microphone has heard is in the recording", async () => 
 	stop = async () => ({ success: true, text: "Every" });
 	const pullOut = () => {
 		microphone.unplug();
-		return vi.waitUntil(() => microphone.countOpen() === 2);
+		return vi.waitUntil(() => microphone.countOpen() === 1);
 	};
 	expect(await dictate(3, pullOut)).toEqual({ text: "Every word", ...completed });
 });
