@@ -68,7 +68,7 @@ export class BrowserSound {
 			const folder = PULSE_RUNTIME_PATH || join(XDG_RUNTIME_DIR, "pulse");
 			const server = watch(folder, { persistent: false }, () => {
 				clearTimeout(this.begins);
-				this.begins = setTimeout(this.onServer, BEGINS_MS).unref();
+				this.begins = setTimeout(() => this.greetServer(), BEGINS_MS).unref();
 			});
 			return server.on("error", () => {
 				server.close();
@@ -87,13 +87,23 @@ export class BrowserSound {
 		);
 		hearLines(this.moves.stdout, this.onServer);
 	}
+	private greetServer(): void {
+		if (!this.hadSound) {
+			this.endDeadSound();
+			this.restart(); // where it needs longer to begin
+		}
+		this.onServer();
+	}
 	private restart(pauseMs = FIRST_PAUSE_MS): void {
 		clearTimeout(this.timer);
 		this.timer = setTimeout(() => {
-			attempt(debugLogger, "The browser's sound could not be started again", () => {
-				for (const pid of findSoundProcesses(join(this.app.dataPath, "browser"))) process.kill(pid);
-			});
+			this.endDeadSound();
 			this.restart(Math.min(2 * pauseMs, LONGEST_PAUSE_MS));
 		}, pauseMs).unref();
+	}
+	private endDeadSound(): void {
+		attempt(debugLogger, "The browser's sound could not be started again", () => {
+			for (const pid of findSoundProcesses(join(this.app.dataPath, "browser"))) process.kill(pid);
+		});
 	}
 }
