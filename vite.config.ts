@@ -28,7 +28,12 @@ export default defineConfig({
 				target: "node20",
 				sourcemap: true,
 				rollupOptions: {
-					input: ["src/main/main.ts", "src/helpers/chat/searchWorker.ts", "src/workers/onnxWorker.ts"],
+					input: [
+						"src/main/main.ts",
+						"src/helpers/chat/searchWorker.ts",
+						"src/helpers/store/mirror/mirrorWorker.ts",
+						"src/workers/onnxWorker.ts",
+					],
 					output: { chunkFileNames: "[name].js" },
 				},
 			},

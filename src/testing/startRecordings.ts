@@ -47,7 +47,7 @@ export function startRecordings(
 	const parts = { databaseManager: store, audioStorageManager, ...broadcasting, log: silentLog };
 	const noteChanges = new NoteChanges({
 		...parts,
-		noteFiles: { write() {}, remove() {} },
+		noteFiles: { async write() {}, async remove() {} },
 		vectorIndex: { upsertNote() {}, deleteNote() {} },
 	});
 	const recordingChanges = new RecordingChanges(parts);

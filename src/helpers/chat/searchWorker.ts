@@ -1,9 +1,8 @@
-import { parentPort } from "node:worker_threads";
 import BetterSqlite, { type Database } from "better-sqlite3";
+import { answerQuestions } from "#helpers/app/processes/workerThread.ts";
 import { storeContext } from "#helpers/store/storeContext.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { type SearchOperations, searchOperations } from "./searchOperations.ts";
-import type { SearchAnswer, SearchQuestion } from "./searchThread.ts";
+import type { SearchQuestion } from "./searchThread.ts";
 
 const owner: { db: Database | null } = { db: null };
 const unheard = () => {}; // the answer carries the failure, and whoever asked logs it
@@ -12,18 +11,15 @@ const operations = searchOperations(
 );
 
 /** The store is opened for each question, so that its file may be replaced or deleted between two of them. */
-function answer({ id, file, operation, args }: SearchQuestion): SearchAnswer {
+answerQuestions(({ file, operation, args }: SearchQuestion) => {
 	try {
 		owner.db = new BetterSqlite(file, { readonly: true, fileMustExist: true });
 		const run = operations[operation] as (
 			...args: unknown[]
 		) => ReturnType<SearchOperations[typeof operation]>;
-		return { id, value: run(...args) };
-	} catch (error) {
-		return { id, error: errorMessage(error) };
+		return run(...args);
 	} finally {
 		owner.db?.close();
 		owner.db = null;
 	}
-}
-parentPort?.on("message", (question: SearchQuestion) => parentPort?.postMessage(answer(question)));
+});

@@ -1,4 +1,5 @@
 import { mkdtempSync, rmdirSync, statfsSync, statSync } from "node:fs";
+import { constants } from "node:os";
 import { dirname, join } from "node:path";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 
@@ -21,7 +22,9 @@ function refusalOf(folder: string): string | undefined {
 		rmdirSync(mkdtempSync(join(folder, "trial-")));
 		return undefined;
 	} catch (error) {
-		return errorCode(error);
+		// Whose quota is used up has a full disk, though others have room there. Node has no name for it.
+		const isQuota = (error as NodeJS.ErrnoException).errno === -constants.errno.EDQUOT;
+		return isQuota ? "ENOSPC" : errorCode(error);
 	}
 }
 

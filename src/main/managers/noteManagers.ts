@@ -7,6 +7,7 @@ import { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import { type MirrorQuestion, MirrorThread } from "#helpers/store/mirror/mirrorThread.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
 import { createOneOnOneLabels } from "#helpers/transcript/oneOnOne.ts";
@@ -28,9 +29,15 @@ export const noteManagers = desktopManagers
 	})
 	.add("noteFiles", ({ databaseManager, windowManager }, { shell, running }) => {
 		const tellFailure = (path: string) => windowManager.sendToControlPanel("note-files-failed", { path });
-		return running.own(new NoteFiles({ databaseManager, dataPath: shell.app.dataPath, tellFailure }), {
-			wipe: { "Note files": (files) => files.deleteOwnFolder() },
-		});
+		const thread = new MirrorThread(shell.app);
+		const askMirror = (question: MirrorQuestion) => thread.ask(question);
+		return running.own(
+			new NoteFiles({ databaseManager, dataPath: shell.app.dataPath, askMirror, tellFailure }),
+			{
+				stopServer: ["note-files", (files) => files.finish()],
+				wipe: { "Note files": (files) => files.deleteOwnFolder() },
+			},
+		);
 	})
 	.add("searchThread", ({ databaseManager }, { shell, running }) => {
 		const stop = (search: SearchThread) => search.stop();

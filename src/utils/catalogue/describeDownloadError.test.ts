@@ -22,6 +22,7 @@ test.each([
 		"Not enough disk space: 900 MB are needed, 12 MB are free.",
 	],
 	["ENOSPC: no space left on device, write", undefined, "The disk is full."],
+	["Unknown system error -122: Unknown system error -122, write", undefined, "The disk is full."],
 	["EACCES: permission denied, mkdir '/home/ada/.cache'", undefined, "can't write here: /home/ada/.cache."],
 	[
 		"Network error: Checksum mismatch: expected 1…, got 2…",

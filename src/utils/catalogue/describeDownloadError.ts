@@ -10,7 +10,7 @@ const REASONS: readonly [reason: Reason, code: string, words: RegExp][] = [
 	["timeout", "ETIMEDOUT", /timeout|stalled|ETIMEDOUT/],
 	["notFound", "ENOTFOUND", /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|E(NET|HOST)UNREACH|a page in place/],
 	["diskSpace", "", /disk space.*?~(?<needed>\d+)MB.*?(?<available>\d+)MB/],
-	["diskFull", "ENOSPC", /ENOSPC|disk space/],
+	["diskFull", "ENOSPC", /ENOSPC|disk space|system error -122/], // the last is a quota that is used up
 	["notWritable", "", /E(?:ACCES|PERM|ROFS|NOENT|NOTDIR):.*'(?<path>.+)'/],
 	["elsewhere", "ERR_DOWNLOADED_ELSEWHERE", /Another application is downloading/],
 	["corrupted", "", /corrupted|too small|Checksum mismatch/],

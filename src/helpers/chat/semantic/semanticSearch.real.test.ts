@@ -67,7 +67,7 @@ test("a search finds what means the same, follows each change of a note, and goe
 	const hub = { ...parts, ...broadcasting, databaseManager: store };
 	const ask = vi.fn<() => Promise<never[]>>(async () => []);
 	const search = notesSearchHandlers({ ...hub, searchThread: { ask: ask as never } });
-	const changes = new NoteChanges({ ...hub, noteFiles: { write() {}, remove() {} } });
+	const changes = new NoteChanges({ ...hub, noteFiles: { async write() {}, async remove() {} } });
 	const save = (title: string, content = "") => {
 		const saved = store.saveNote(title, content);
 		if (!saved.success) throw new Error("not saved");

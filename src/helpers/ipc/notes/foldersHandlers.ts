@@ -26,12 +26,12 @@ const carryOut = (failure: string, run: () => unknown): Promise<Outcome> =>
 /** Without success where there is nothing to show. */
 async function show(
 	failure: string,
-	find: () => string | null,
+	find: () => Promise<string | null>,
 	open: (path: string) => Promise<void>,
 ): Promise<Outcome> {
 	let path: string | null = null;
 	const opened = await carryOut(failure, async () => {
-		path = find();
+		path = await find();
 		if (path) await open(path);
 	});
 	return path ? opened : { success: false };

@@ -36,7 +36,7 @@ function openDesk() {
 		noteChanges: new NoteChanges({
 			...broadcasting,
 			databaseManager: store,
-			noteFiles: { write() {}, remove() {} },
+			noteFiles: { async write() {}, async remove() {} },
 			vectorIndex: { upsertNote() {}, deleteNote() {} },
 		}),
 		googleCalendarManager: {

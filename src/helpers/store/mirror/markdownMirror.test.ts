@@ -17,6 +17,7 @@ import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { NoteItem } from "#types/store.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";
 import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
+import { transcriptFileText } from "./noteFileText.ts";
 
 const labels = { names: new Map<string, string>(), numbered: (number: number) => `Speaker ${number}` };
 let base: string;
@@ -36,7 +37,7 @@ const files = () =>
 		.sort();
 const write = (changes: Partial<NoteItem> = {}, folder = "Work") => {
 	const changed = { ...note, ...changes };
-	mirror.writeTranscript(changed, folder, labels);
+	mirror.writeTranscript(changed, folder, transcriptFileText(changed, folder, labels));
 	mirror.writeNote(changed, folder);
 };
 const putOwn = (name: string) => {

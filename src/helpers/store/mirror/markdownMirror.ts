@@ -3,10 +3,9 @@ import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from "node:f
 import { basename, dirname, join, resolve } from "node:path";
 import type { NoteItem } from "#types/store.ts";
 import { cutFileName } from "#utils/notes/fileTitle.ts";
-import type { SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
 import { type FiledNote, isWrittenByMirror, MirrorFiles, removeIfEmpty } from "./mirrorFiles.ts";
 import { assertPathUnderBase } from "./noteFilesPath.ts";
-import { noteFileName, noteFileText, transcriptFileName, transcriptFileText } from "./noteFileText.ts";
+import { noteFileName, noteFileText, transcriptFileName } from "./noteFileText.ts";
 
 const MAX_NAME_BYTES = 255;
 
@@ -29,9 +28,9 @@ export class MarkdownMirror {
 	}
 
 	/** Comes before the note's own file, which completes the two. */
-	writeTranscript(note: NoteItem, folderName: string, labels: SpeakerLabels): void {
+	writeTranscript(note: NoteItem, folderName: string, text: string): void {
 		if (!note.transcript?.trim()) return;
-		this.write(note, folderName, transcriptFileName(note), transcriptFileText(note, folderName, labels));
+		this.write(note, folderName, transcriptFileName(note), text);
 	}
 	/** Under its present name and in its present folder, and nowhere else. */
 	writeNote(note: NoteItem, folderName = "Personal", parentTitle: string | null = null): void {

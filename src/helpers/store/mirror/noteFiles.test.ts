@@ -1,10 +1,13 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { WorkerThread } from "#helpers/app/processes/workerThread.ts";
+import { buildNodeScript } from "#testing/buildScripts.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
+import type { MirrorQuestion } from "./mirrorThread.ts";
 import { NoteFiles } from "./noteFiles.ts";
 
 test("a start writes the notes that changed while nobody wrote files, and no others", async () => {
@@ -90,10 +93,27 @@ test("who relies on the files hears once that they can't be written, as soon as 
 		isOpen = isPanelOpen;
 		rmSync(folder, { recursive: true, force: true });
 		if (!canBeWritten) writeFileSync(folder, "in the way");
-		files.write(note);
+		await files.write(note);
 		expect(told).toHaveLength(times);
 	}
 	expect(told[0]).toBe(join(dataPath, "notes"));
+});
+
+test("what could not be written while its disk was away is there once another note can be written", async () => {
+	const dataPath = temporaryFolder();
+	const { store } = openTestStore();
+	const program = await buildNodeScript("src/helpers/store/mirror/mirrorWorker.ts");
+	const thread = new WorkerThread(program, "Writing note files");
+	const askMirror = (question: MirrorQuestion) => thread.ask(question);
+	const files = new NoteFiles({ databaseManager: store, dataPath, askMirror, log: silentLog });
+	await files.setEnabled(true);
+	const folder = join(dataPath, "notes", "Personal");
+	writeFileSync(folder, "in the way");
+	await files.write(store.saveNote("Away", "").note);
+	rmSync(folder);
+	await files.write(store.saveNote("Back", "").note);
+	expect(readdirSync(folder)).toEqual(["1-away.md", "2-back.md"]);
+	await thread.stop();
 });
 
 test("who has moved to another home folder hears that the files would lie in the former one", async () => {
@@ -128,7 +148,7 @@ test("a folder that takes no files leaves the former one in use, and only whoeve
 		mkdirSync(dirname(inTheWay), { recursive: true });
 		writeFileSync(inTheWay, "");
 		await expect(files.setPath(wanted)).rejects.toThrow("EEXIST");
-		expect(files.pathOf(note.id)).toBe(join(files.defaultPath, "Personal", `${note.id}-plan.md`));
+		expect(await files.pathOf(note.id)).toBe(join(files.defaultPath, "Personal", `${note.id}-plan.md`));
 	}
 	expect(tellFailure).not.toHaveBeenCalled();
 });

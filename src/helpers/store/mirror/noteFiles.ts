@@ -1,6 +1,5 @@
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { speakerLabels } from "#helpers/store/speakerLabels.ts";
@@ -9,11 +8,13 @@ import type { NoteItem } from "#types/store.ts";
 import { wholeNoteText } from "#utils/brews/wholeNoteText.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { MarkdownMirror } from "./markdownMirror.ts";
+import type { MarkdownMirror } from "./markdownMirror.ts";
 import { type FiledNote, foldersIn, isWrittenByMirror, removeIfEmpty } from "./mirrorFiles.ts";
+import { type AskMirror, mirrorHere } from "./mirrorThread.ts";
 import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
+import { transcriptFileText } from "./noteFileText.ts";
 
-/** So many notes are written before others get their turn. */
+/** So many notes are read at once. */
 const BATCH = 50;
 /** Set once each note's file is as this version writes it: earlier ones left out the text of notes with a summary. */
 const ARE_WHOLE = "note_files_whole_v1";
@@ -33,6 +34,8 @@ interface NoteFilesNeeds {
 		| "getRecordingTimes"
 	>;
 	dataPath: string;
+	/** Without a thread of its own, whoever writes waits for the disk. */
+	askMirror?: AskMirror;
 	/** False when nobody has heard it. */
 	tellFailure?: (path: string) => boolean;
 	log?: Log;
@@ -46,15 +49,20 @@ export class NoteFiles {
 	/** Off until `followSetting`. */
 	isEnabled = false;
 	readonly defaultPath: string;
-	private readonly mirror = new MarkdownMirror();
+	/** Null until they are switched on. */
+	private base: string | null = null;
+	private readonly askMirror: AskMirror;
 	private readonly store: NoteFilesNeeds["databaseManager"];
 	private readonly log: Log;
 	private readonly tellFailure: (path: string) => boolean;
 	private isFailureKnown = false;
+	/** Files are missing that could not be written, as while a disk was away. */
+	private isBehind = false;
 
-	constructor({ databaseManager, dataPath, tellFailure, log = debugLogger }: NoteFilesNeeds) {
+	constructor({ databaseManager, dataPath, askMirror, tellFailure, log = debugLogger }: NoteFilesNeeds) {
 		this.store = databaseManager;
 		this.defaultPath = join(dataPath, "notes");
+		this.askMirror = askMirror ?? mirrorHere();
 		this.tellFailure = tellFailure ?? (() => false);
 		this.log = log;
 	}
@@ -63,7 +71,7 @@ export class NoteFiles {
 	async followSetting(): Promise<void> {
 		const { noteFilesEnabled: isWanted, noteFilesPath } = this.store.getKeptSettings();
 		const base = resolve(noteFilesPath || this.defaultPath);
-		if (isWanted === this.isEnabled && (!isWanted || base === this.mirror.getBasePath())) return;
+		if (isWanted === this.isEnabled && (!isWanted || base === this.base)) return;
 		try {
 			await this.setEnabled(isWanted, base, { skipRebuild: true });
 		} catch (error) {
@@ -76,22 +84,37 @@ export class NoteFiles {
 	async setEnabled(isEnabled: boolean, customPath?: string, { skipRebuild = false } = {}): Promise<void> {
 		this.isEnabled = isEnabled;
 		if (!isEnabled) return;
-		this.mirror.init(this.checkPath(customPath || this.defaultPath));
+		await this.use(this.checkPath(customPath || this.defaultPath));
 		if (!skipRebuild) await this.rebuild();
 	}
 
 	/** Where a folder takes no files the former one stays in use, as the settings go on saying. */
 	async setPath(path: string): Promise<void> {
 		this.assertEnabled();
-		const former = this.mirror.getBasePath() ?? this.defaultPath;
-		const wanted = this.checkPath(path);
+		const former = this.base;
 		try {
-			this.mirror.init(wanted);
+			await this.use(this.checkPath(path));
 			await this.rebuild();
 		} catch (error) {
-			this.mirror.init(former);
+			this.base = former;
 			throw error;
 		}
+	}
+
+	private async use(base: string): Promise<void> {
+		this.base = base;
+		await this.ask("init", base);
+	}
+	private async ask<O extends keyof MarkdownMirror>(
+		operation: O,
+		...args: Parameters<MarkdownMirror[O]>
+	): Promise<ReturnType<MarkdownMirror[O]>> {
+		const question = { base: this.base ?? this.defaultPath, operation, args };
+		return (await this.askMirror(question)) as ReturnType<MarkdownMirror[O]>;
+	}
+	/** All that was asked for until now is done, as far as it can be. */
+	async finish(): Promise<void> {
+		if (this.base) await this.ask("getBasePath");
 	}
 
 	/** Writes every note; deletes nothing. Rejects when one could not be written, after trying them all. */
@@ -102,10 +125,9 @@ export class NoteFiles {
 		let last: NoteItem | undefined;
 		do {
 			const notes = this.store.getNotesAfter(last?.id ?? 0, BATCH);
-			for (const note of notes) failure = this.copy(note) ?? failure;
+			for (const note of notes) failure = (await this.copy(note)) ?? failure;
 			count += notes.length;
 			last = notes.at(-1);
-			await nextTurn();
 		} while (last && this.isEnabled);
 		if (failure) throw new Error(failure.error);
 		this.isFailureKnown = false;
@@ -117,64 +139,68 @@ export class NoteFiles {
 		let count = 0;
 		let isAnyMissing = false;
 		const areWhole = this.store.getAppMeta(ARE_WHOLE) !== null;
-		for (const [index, { id, folder_id, changedAt }] of this.store.getNoteTimes().entries()) {
-			if (index % BATCH === 0) await nextTurn();
+		for (const { id, folder_id, changedAt } of this.store.getNoteTimes()) {
 			if (!this.isEnabled) return;
 			const folder = this.store.getFolderName(folder_id);
-			if (areWhole && this.mirror.isUpToDate({ id }, folder, changedAt)) continue;
+			if (areWhole && (await this.ask("isUpToDate", { id }, folder, changedAt))) continue;
 			const note = this.store.getNote(id);
 			if (!note || note.deleted_at) continue; // deleted meanwhile
-			if (areWhole && this.mirror.isUpToDate(note, folder, changedAt)) continue; // the older file is another note's
-			isAnyMissing = !this.isWritten(note) || isAnyMissing;
+			if (areWhole && (await this.ask("isUpToDate", note, folder, changedAt))) continue; // the older file is another note's
+			isAnyMissing = !(await this.isWritten(note)) || isAnyMissing;
 			count++;
 		}
 		if (!areWhole && !isAnyMissing) this.store.setAppMeta(ARE_WHOLE, 1);
 		this.log.info("Markdown mirror caught up", { count }, "note-files");
 	}
 
-	/** Nobody waits for an answer: a failure is told. */
-	write(note: NoteItem): void {
-		this.isWritten(note);
+	/** A failure is told, and made up for as soon as another note can be written. */
+	async write(note: NoteItem): Promise<void> {
+		const isWritten = await this.isWritten(note);
+		const isBack = isWritten && this.isBehind;
+		this.isBehind = !isWritten;
+		if (isBack) await this.catchUp();
 	}
-	private isWritten(note: NoteItem): boolean {
-		const hasFailed = this.copy(note) !== undefined;
-		this.isFailureKnown =
-			hasFailed && (this.isFailureKnown || this.tellFailure(this.mirror.getBasePath() ?? ""));
+	private async isWritten(note: NoteItem): Promise<boolean> {
+		const hasFailed = (await this.copy(note)) !== undefined;
+		this.isFailureKnown = hasFailed && (this.isFailureKnown || this.tellFailure(this.base ?? ""));
 		return !hasFailed;
 	}
-	private copy(note: NoteItem): Failure | void {
+	private copy(note: NoteItem): Promise<Failure | void> {
 		const { id, folder_id, parent_note_id, transcript } = note;
-		return this.change("Failed to write note file", { id }, () => {
+		return this.change("Failed to write note file", { id }, async () => {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
-			if (transcript) this.mirror.writeTranscript(note, folder, speakerLabels(this.store, id));
 			const content = wholeNoteText(note, this.store.getShownBrews(note));
-			this.mirror.writeNote({ ...note, content }, folder, parent?.title);
+			const spoken = transcript && transcriptFileText(note, folder, speakerLabels(this.store, id));
+			await Promise.all([
+				spoken && this.ask("writeTranscript", note, folder, spoken),
+				this.ask("writeNote", { ...note, content }, folder, parent?.title),
+			]);
 		});
 	}
-	remove(id: number): void {
-		this.change("Failed to delete note file", { id }, () =>
-			this.mirror.deleteNote(this.store.getNote(id) ?? { id }),
+	async remove(id: number): Promise<void> {
+		await this.change("Failed to delete note file", { id }, () =>
+			this.ask("deleteNote", this.store.getNote(id) ?? { id }),
 		);
 	}
-	createFolder(name: string): void {
-		this.change("Failed to ensure folder", { name }, () => this.mirror.ensureFolder(name));
+	async createFolder(name: string): Promise<void> {
+		await this.change("Failed to ensure folder", { name }, () => this.ask("ensureFolder", name));
 	}
-	renameFolder(oldName: string, newName: string): void {
-		this.change("Failed to rename folder", { oldName, newName }, () =>
-			this.mirror.renameFolder(oldName, newName),
+	async renameFolder(oldName: string, newName: string): Promise<void> {
+		await this.change("Failed to rename folder", { oldName, newName }, () =>
+			this.ask("renameFolder", oldName, newName),
 		);
 	}
-	removeFolder(name: string, notes: readonly FiledNote[]): void {
-		this.change("Failed to delete folder", { name }, () => this.mirror.deleteFolder(name, notes));
+	async removeFolder(name: string, notes: readonly FiledNote[]): Promise<void> {
+		await this.change("Failed to delete folder", { name }, () => this.ask("deleteFolder", name, notes));
 	}
 
 	/** Also while switched off: the files are still there. */
-	pathOf(noteId: number): string | null {
-		return this.mirror.getNotePath(this.store.getNote(noteId) ?? { id: noteId });
+	async pathOf(noteId: number): Promise<string | null> {
+		return this.base && this.ask("getNotePath", this.store.getNote(noteId) ?? { id: noteId });
 	}
-	folderPath(name: string): string | null {
-		return this.mirror.getFolderPath(name);
+	async folderPath(name: string): Promise<string | null> {
+		return this.base && this.ask("getFolderPath", name);
 	}
 
 	/** Only what the application wrote, and only in its own place: a folder that the user chose is the user's. */
@@ -190,13 +216,13 @@ export class NoteFiles {
 		}
 	}
 
-	private change(failure: string, about: object, run: () => void): Failure | void {
+	private async change(failure: string, about: object, run: () => Promise<void>): Promise<Failure | void> {
 		if (this.isEnabled) return attempt(this.log, { failure, scope: "note-files", about }, run);
 		this.log.debug("Mirror write skipped: note files disabled", undefined, "note-files");
 	}
 	/** The same path, if files of ours may lie there; throws otherwise. */
 	checkPath(path: string): string {
-		return assertValidNoteFilesPath(path, { approvedPath: this.mirror.getBasePath() ?? this.defaultPath });
+		return assertValidNoteFilesPath(path, { approvedPath: this.base ?? this.defaultPath });
 	}
 	private assertEnabled(): void {
 		if (!this.isEnabled) throw new Error("Note files not enabled");
