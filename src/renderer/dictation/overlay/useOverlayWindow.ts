@@ -118,7 +118,7 @@ function measurePage(content: HTMLElement | null, isHovered: boolean) {
 		view: { width: window.innerWidth, height: window.innerHeight },
 		content: content && boxOf(content),
 		floating: [...(content?.querySelectorAll("[data-overlay-float]") ?? [])].map(boxOf),
-		toasts: toasts && boxOf(toasts),
+		toasts: toasts?.firstChild ? boxOf(toasts) : null, // empty it has its distance from the corner
 		isHovered,
 	});
 }
