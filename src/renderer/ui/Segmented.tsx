@@ -42,22 +42,29 @@ export function Segmented<V extends string>(props: SegmentedProps<V>) {
 	} = props;
 	const row = useContext(RowLabelContext);
 	const box = useRef<HTMLDivElement>(null);
-	const [tile, setTile] = useState<{ translate: string; width: number } | null>(null);
+	const [tile, setTile] = useState<{ translate: string; width: number; transition?: "none" } | null>(null);
+	const placedValue = useRef<V>(undefined);
 
-	// The tile follows the chosen button wherever fonts, texts and languages put it.
+	// The tile follows the chosen button wherever fonts, texts, languages and other buttons put it. Only to another one it slides.
 	useLayoutEffect(() => {
 		const frame = box.current;
 		if (!frame) return;
 		const place = () => {
 			const chosen = frame.querySelector<HTMLElement>(`[data-value="${CSS.escape(value)}"]`);
-			setTile(chosen && { translate: `${chosen.offsetLeft}px`, width: chosen.offsetWidth });
+			const next = chosen && {
+				translate: `${chosen.offsetLeft}px`,
+				width: chosen.offsetWidth,
+				...(placedValue.current === value && { transition: "none" as const }),
+			};
+			placedValue.current = value;
+			setTile((now) => (now?.translate === next?.translate && now?.width === next?.width ? now : next));
 		};
 		place();
 		const watch = new ResizeObserver(place);
-		watch.observe(frame); // one that comes or goes before it moves it
+		watch.observe(frame);
 		for (const button of frame.querySelectorAll("button")) watch.observe(button);
 		return () => watch.disconnect();
-	}, [value]);
+	});
 
 	const move = (event: KeyboardEvent) => {
 		const step = steps[event.key];
