@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { BatchSessionFiles, ClosedBatchSession, RecordingKind } from "#types/meetings.ts";
@@ -43,13 +44,15 @@ export class BatchRecordingManager {
 		this.now = needs.now ?? (() => performance.now());
 	}
 
-	/** Wherever this application may have recorded: earlier versions did it among the note files. */
-	possibleRoots({ noteFilesEnabled, noteFilesPath }: KeptSettings): string[] {
-		const { dataPath } = this.needs;
-		const own = [join(dataPath, ROOTS.note), join(dataPath, ROOTS.meeting)];
-		return noteFilesEnabled && noteFilesPath
-			? [...own, join(noteFilesPath, "audio-notes"), join(noteFilesPath, "audio-meetings")]
-			: own;
+	get roots(): string[] {
+		return Object.values(ROOTS).map((name) => join(this.needs.dataPath, name));
+	}
+	/** Earlier versions recorded among the note files. These may lie on a disk that answers late or never. */
+	async findFormerRoots({ noteFilesEnabled, noteFilesPath }: KeptSettings): Promise<string[]> {
+		if (!noteFilesEnabled || !noteFilesPath) return [];
+		const former = ["audio-notes", "audio-meetings"];
+		const names = await readdir(noteFilesPath).catch(() => []);
+		return names.filter((name) => former.includes(name)).map((name) => join(noteFilesPath, name));
 	}
 	isOpen(folder: string): boolean {
 		return [...this.sessions.values()].some(({ stored }) => stored.folder === folder);

@@ -1,10 +1,11 @@
-import { copyFileSync, cpSync, existsSync, readdirSync, utimesSync } from "node:fs";
+import { copyFileSync, cpSync, existsSync, readdirSync, renameSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
 import type { FakePage } from "#testing/fakeShell.ts";
 import { heard, local, startRecordings } from "#testing/startRecordings.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { byService, onThisComputer } from "#utils/speech/whoHears.ts";
 import { cleanedPath } from "./sessionFiles.ts";
 import { SessionTrack } from "./sessionTrack.ts";
@@ -332,6 +333,18 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	await settled(() => !left().some((name) => name.endsWith(".pcm")));
 	await next.kept.recover();
 	expect(next.rows(spoken)).toHaveLength(1);
+});
+
+test("what an earlier version was recording among the note files is found there", async () => {
+	const { app, noteId } = startTalk();
+	app.recordings.end();
+	await app.recordings.closeFiles();
+	const noteFilesPath = temporaryFolder();
+	renameSync(join(app.dataPath, "note-audio"), join(noteFilesPath, "audio-notes"));
+	app.store.setKeptSettings({ ...KEPT_SETTINGS, noteFilesEnabled: true, noteFilesPath });
+	const next = app.nextStart();
+	await next.kept.recover();
+	expect(next.rows(noteId)).toHaveLength(1);
 });
 
 test("nobody is asked to go on with a meeting whose recording goes on by itself after a crash", async () => {

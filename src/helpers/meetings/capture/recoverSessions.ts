@@ -16,7 +16,7 @@ import { type RecordingTranscription, tracksOf } from "./transcribeRecording.ts"
 const DAY_MS = 86_400_000;
 
 interface KeptNeeds {
-	batchRecordings: Pick<BatchRecordingManager, "files" | "possibleRoots" | "isOpen">;
+	batchRecordings: Pick<BatchRecordingManager, "files" | "roots" | "findFormerRoots" | "isOpen">;
 	recordingTranscription: Pick<RecordingTranscription, "register" | "isBusy" | "again">;
 	audioStorageManager: Pick<AudioStorageManager, "deleteSides">;
 	databaseManager: Pick<
@@ -31,6 +31,9 @@ interface KeptNeeds {
 
 /** Recordings that have ended, but whose two sides are still the only way to all of their words. */
 export class KeptSessions {
+	/** Known once they have been found. */
+	private formerRoots: string[] = [];
+
 	constructor(private readonly needs: KeptNeeds) {
 		const { audioStorageManager, retranscription, recordingTranscription } = needs;
 		audioStorageManager.deleteSides = (which) => this.delete(which);
@@ -57,8 +60,14 @@ export class KeptSessions {
 
 	/** What the last run left in the middle gets a row and a job. Comes after the queue has taken up its own. */
 	async recover(): Promise<void> {
+		await this.takeUpAll(this.list());
+		const { batchRecordings, databaseManager } = this.needs;
+		this.formerRoots = await batchRecordings.findFormerRoots(databaseManager.getKeptSettings());
+		await this.takeUpAll(this.listIn(this.formerRoots));
+	}
+	private async takeUpAll(sessions: readonly StoredSession[]): Promise<void> {
 		const { log = debugLogger } = this.needs;
-		for (const session of this.list()) {
+		for (const session of sessions) {
 			const { folder } = session;
 			await attempt(log, { failure: "Failed to recover a recording", about: { folder } }, () =>
 				this.takeUp(session),
@@ -94,8 +103,10 @@ export class KeptSessions {
 	}
 
 	private list(): StoredSession[] {
-		const { batchRecordings, databaseManager } = this.needs;
-		const roots = batchRecordings.possibleRoots(databaseManager.getKeptSettings());
+		return this.listIn([...this.needs.batchRecordings.roots, ...this.formerRoots]);
+	}
+	private listIn(roots: readonly string[]): StoredSession[] {
+		const { batchRecordings } = this.needs;
 		return batchRecordings.files.list(roots).filter(({ folder }) => !batchRecordings.isOpen(folder));
 	}
 }
