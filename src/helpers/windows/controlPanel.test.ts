@@ -35,9 +35,14 @@ test("who types in another program when the splash ends keeps the keyboard", asy
 	expect(panel).toMatchObject({ isMaximized: true, isFocused: false });
 });
 
-test("on a small display the panel may be as small as that", async () => {
-	const { manager, panel } = await openPanel({ displays: [display({ width: 960, height: 540 })] });
+test("on a small display the panel may be as small as that, also when the larger one goes", async () => {
+	const small = display({ width: 960, height: 540 });
+	const { manager, panel, shell } = await openPanel({ displays: [small] });
 	manager.exitSplashWindowMode();
+	expect(panel.minimumSize).toEqual({ width: 960, height: 540 });
+	shell.screen.change(display());
+	expect(panel.minimumSize).toEqual({ width: 1024, height: 640 });
+	shell.screen.change(small);
 	expect(panel.minimumSize).toEqual({ width: 960, height: 540 });
 });
 

@@ -96,6 +96,11 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	};
 	/** Scaled, a small display has less room than the window would like to have. */
 	const smallestSize = (bounds: Rect) => smallestWithin(shell.screen.matching(bounds).workArea);
+	/** Else it would reach beyond a smaller display that it has come to, its buttons first. */
+	const fitDisplay = () => {
+		const window = manager.controlPanelWindow;
+		if (window && !splashWindowMode && !preMeeting) window.setMinimumSize(smallestSize(window.bounds));
+	};
 	const setWorkspaceButtons = (window: ShellWindow, on: boolean) => {
 		window.setResizable(on);
 		window.setMinimizable(on);
@@ -138,7 +143,10 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			event.preventDefault();
 			hideControlPanelToTray();
 		});
+		for (const event of ["moved", "resized"] as const) window.on(event, fitDisplay);
+		const stopFollowing = shell.screen.onChange(fitDisplay);
 		window.on("closed", () => {
+			stopFollowing();
 			for (const timer of [fallback, crashTimer, splashTimer]) clearTimeout(timer);
 			splashWindowMode = false;
 			isEmpty = false;
