@@ -67,6 +67,8 @@ export class Window implements ShellWindow {
 	private isFullscreen = false;
 	private readonly native: NativeWindowOptions;
 	private leftAt = Number.NEGATIVE_INFINITY;
+	/** It was out of sight since it last had the keyboard. */
+	private isComingBack = false;
 	private surface: NativeWindow | null = null;
 	private opened: BrowserWindow | null = null;
 	private opening: Promise<void>;
@@ -366,6 +368,11 @@ export class Window implements ShellWindow {
 			if (!state.isFocused) this.leftAt = performance.now();
 			this.events.emit(state.isFocused ? "focus" : "blur");
 			if (state.isFocused) this.parts.onFocus(this);
+		}
+		if (state.isMinimized || !state.isVisible) this.isComingBack = true;
+		else if (this.isComingBack && state.isFocused) {
+			this.isComingBack = false;
+			this.hearKeys(); // some window managers give it the keyboard before it is in sight, which the browser ignores
 		}
 		const { bounds } = state;
 		const isResized = bounds.width !== before.bounds.width || bounds.height !== before.bounds.height;
