@@ -32,7 +32,11 @@ test("a right click offers what can be done with a text, and its field keeps the
 	await until(async () => (await text()) === "");
 	await choose("Paste,Select All");
 	await until(async () => (await text()) === "brave");
-	await xdotool("key", "ctrl+a", "Delete", "Escape");
+	await xdotool("key", "ctrl+a", "Menu");
+	await until(() => panel("document.querySelector('[role=menuitem]') !== null"), "the menu");
+	await xdotool("key", "Return"); // opened by key, it begins at its first entry
+	await until(async () => (await text()) === "");
+	await xdotool("key", "Escape");
 	await until(() => panel("document.querySelector('[role=dialog]') === null"));
 });
 

@@ -120,6 +120,7 @@ test("workspaces and notes are made, nested, found, exported, moved and deleted 
 	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Beans"]') === null`));
 
 	await press("ctrl+shift+n", "Escape");
+	await isFocused("[role=menuitem]"); // which was a field for a name
 	await choose("Garden", "Delete");
 	await until(() => panel("document.querySelector('[role=alertdialog]')?.textContent.includes('1 note')"));
 	await press("Tab", "Return");

@@ -17,6 +17,8 @@ interface Opened {
 	commands: TextCommand[];
 	/** Inside a dialog or panel that would close with a press beside it. */
 	host: Element;
+	/** By the menu key: Enter then takes the first entry. */
+	isByKey: boolean;
 }
 
 /**
@@ -27,11 +29,11 @@ export function TextMenu() {
 	const [opened, setOpened] = useState<Opened | null>(null);
 	useEffect(() => {
 		const open = (event: MouseEvent) => {
-			const { target, clientX: x, clientY: y } = event;
+			const { target, button, clientX: x, clientY: y } = event;
 			if (event.defaultPrevented || !(target instanceof Element)) return;
 			const commands = findTextCommands(target);
 			const host = target.closest('[role="dialog"], [role="alertdialog"]') ?? document.body;
-			setOpened(commands.length > 0 ? { x, y, commands, host } : null);
+			setOpened(commands.length > 0 ? { x, y, commands, host, isByKey: button < 0 } : null);
 		};
 		addEventListener("contextmenu", open);
 		return () => removeEventListener("contextmenu", open);
@@ -40,10 +42,10 @@ export function TextMenu() {
 	return createPortal(<Commands {...opened} onClose={() => setOpened(null)} />, opened.host);
 }
 
-function Commands({ x, y, commands, onClose }: Opened & { onClose: () => void }) {
+function Commands({ x, y, commands, isByKey, onClose }: Opened & { onClose: () => void }) {
 	const { t } = useTranslation();
 	const menu = useRef<HTMLDivElement>(null);
-	const [current, setCurrent] = useState(-1);
+	const [current, setCurrent] = useState(isByKey ? 0 : -1);
 
 	useLayoutEffect(() => {
 		const box = menu.current;
