@@ -57,7 +57,7 @@ test("a note is written by keyboard alone, and the menu keeps its keys", async (
 	await press("Escape", "Tab", "Tab", "Tab", "Tab", "space"); // past the chip's buttons to the task's box
 	await until(async () => (await stored(shared, id)) === wanted.replace("[ ]", "[x]"), "a ticked task");
 	await until(() => panel(shared, "document.activeElement.type === 'checkbox'"), "the keyboard at the box");
-	await press("space", "Tab");
+	await press("ctrl+z", "Tab");
 	await until(
 		() => panel(shared, "document.activeElement.matches('.capture *')"),
 		"what comes after the text",

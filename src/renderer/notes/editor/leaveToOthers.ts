@@ -21,8 +21,9 @@ const isWayOut = ({ key }: KeyboardEvent) => {
 	return leaves;
 };
 
-/** The box of a task stands in the text, whose caret is elsewhere. */
-const isForControl = ({ dom }: EditorView, { target }: Event) => target !== dom;
+/** The box of a task stands in the text, whose caret is elsewhere. What undoes its tick is for the text all the same. */
+const isForControl = ({ dom }: EditorView, { target, ctrlKey, metaKey }: KeyboardEvent) =>
+	target !== dom && !ctrlKey && !metaKey;
 
 /** Whoever ticks a task by key goes on from its box; the kit gives the keyboard to the text in the next frame. */
 const stayAtBox = (_view: EditorView, { target }: Event) => {
