@@ -77,8 +77,11 @@ test("another program that takes the port meanwhile gets no sound", async () => 
 	stranger.on("error", () => {}); // the engine was faster, which will do
 	onTestFinished(() => void stranger.close());
 	const result = hear();
-	const engine = await vi.waitFor(() => readFileSync(`/proc/${pid()}/cmdline`, "utf8"), { interval: 1 });
-	stranger.listen(Number(/--port\0(\d+)/.exec(engine)?.[1]), "127.0.0.1");
+	const port = await vi.waitFor(
+		() => /--port\0(\d+)/.exec(readFileSync(`/proc/${pid()}/cmdline`, "utf8"))![1], // it has it a moment after its start
+		{ interval: 1 },
+	);
+	stranger.listen(Number(port), "127.0.0.1");
 	expect(await result).toMatchObject({ text: SENTENCE });
 	expect(sounds).not.toHaveBeenCalled();
 });
