@@ -26,6 +26,13 @@ test("an answer cites only notes that the agent has read, however it writes them
 	expect(linkNoteCitations("late [[note:3]], gamma [[note:9]]", [7, 3])).toBe("late [2](note://3), gamma");
 });
 
+test("a mark with many notes is read at once, closed or not", () => {
+	const ids = Array.from({ length: 500 }, (_, index) => index + 1);
+	const list = `[[note:${ids.join(", ")}`;
+	expect(collectNoteCitations(`${list}]]`)).toEqual(ids);
+	expect(collectNoteCitations(`${list}]`)).toEqual([]);
+});
+
 test.each([
 	["0:05", 5],
 	["1:2", null],

@@ -1,9 +1,9 @@
 /**
  * `[[note:12]]` cites a note. Models also write it in other ways, often with a blank before it, several in one, or with the
- * note's name behind a bar.
+ * note's name behind a bar. Each sign fits one place of the pattern only: with two for a blank, forty numbers took for ever.
  */
 const NOTE_MARKER =
-	/(\s?)\[\[\s*(note(?:\s*[:#])?(?:\s*#)?\s*\d+(?:\s*[,;]\s*(?:note)?(?:\s*[:#])?(?:\s*#)?\s*\d+)*)\s*(?:\|[^\]]*)?\]\]/gi;
+	/(\s?)\[\[\s*(note[\s:#]*\d+(?:\s*[,;][\s:#]*(?:note[\s:#]*)?\d+)*)\s*(?:\|[^\]]*)?\]\]/gi;
 const idsIn = (notes: string): number[] => (notes.match(/\d+/g) ?? []).map(Number);
 
 /** An answer keeps the markers of notes that the agent has read; the others are guesses. */
