@@ -6,7 +6,8 @@
 //   start [--restore-token T]    prints 16-bit PCM, mono, 24,000 samples a second, until it is ended or nobody reads it
 // Each place in this sound is the time since the start line: an output that plays nothing may also send nothing, and
 // what is missing is filled with silence. It is the sound of the default output, whichever that is by then, and of all
-// others that programs play to: in a call that is often a headset which is nobody's default.
+// others that programs play to: in a call that is often a headset which is nobody's default. Only a screen reader's voice
+// is left out: it reads private things aloud, and nobody in the call says them.
 #include <errno.h>
 #include <fcntl.h>
 #include <limits.h>
@@ -33,6 +34,7 @@ static pa_context *server;
 typedef struct output {
 	struct output *next;
 	char monitor[512];
+	uint32_t program; // heard by itself, or PA_INVALID_INDEX for all that the output plays
 	pa_stream *stream;
 	int is_pause;           // nothing sounds: the next sound has its exact place
 	pa_usec_t missed_since; // 0 when nothing is missing
@@ -42,6 +44,7 @@ static output *outputs;
 static output nothing = {.is_pause = 1}; // keeps time while there is no output
 static int is_probe, is_watch, is_asking;
 static int has_default; // the default output is recorded
+static int has_voice;   // a screen reader speaks, so that every other program is heard by itself from now on
 static pa_usec_t begun; // 0 before the start line
 static uint64_t written;
 static int16_t *mix; // what some have sent already, and others that sound have not
@@ -149,7 +152,7 @@ static void forward(output *from)
 	size_t bytes;
 	while (waiting(from) > 0 && pa_stream_peek(from->stream, &sound, &bytes) >= 0 && bytes > 0) {
 		from->is_pause = 0;
-		put(from, sound, bytes);
+		put(from, has_voice && from->program == PA_INVALID_INDEX ? NULL : sound, bytes);
 		pa_stream_drop(from->stream);
 	}
 	from->missed_since = 0;
@@ -229,15 +232,16 @@ static void on_stream(pa_stream *stream, void *from)
 	lose(from);
 }
 
-static void record(const char *monitor)
+static void record(const char *monitor, uint32_t program)
 {
 	for (output *known = outputs; known; known = known->next)
-		if (!strcmp(monitor, known->monitor))
+		if (program == known->program && !strcmp(monitor, known->monitor))
 			return;
 	output *added = calloc(1, sizeof *added);
 	if (!added)
 		return end(1);
 	snprintf(added->monitor, sizeof added->monitor, "%s", monitor);
+	added->program = program;
 	added->is_pause = 1;
 	added->heard = written;
 	added->next = outputs;
@@ -246,8 +250,10 @@ static void record(const char *monitor)
 	added->stream = pa_stream_new(server, "System audio", &format, NULL);
 	pa_stream_set_state_callback(added->stream, on_stream, added);
 	pa_stream_set_read_callback(added->stream, on_sound, added);
+	if (program != PA_INVALID_INDEX)
+		pa_stream_set_monitor_stream(added->stream, program);
 	// Moved by the server, it could end at a microphone.
-	pa_stream_connect_record(added->stream, monitor, &sizes, PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
+	pa_stream_connect_record(added->stream, *monitor ? monitor : NULL, &sizes, PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
 }
 
 // What goes through a filter is heard where that leads to.
@@ -257,7 +263,13 @@ static void on_output(pa_context *context, const pa_sink_info *info, int is_end,
 		return;
 	const char *kind = pa_proplist_gets(info->proplist, PA_PROP_DEVICE_CLASS);
 	if (info->flags & PA_SINK_HARDWARE || (kind && !strcmp(kind, "sound")))
-		record(info->monitor_source_name);
+		record(info->monitor_source_name, PA_INVALID_INDEX);
+}
+
+static int is_voice(const pa_sink_input_info *info)
+{
+	const char *name = pa_proplist_gets(info->proplist, PA_PROP_APPLICATION_NAME);
+	return name && !strncmp(name, "speech-dispatcher", strlen("speech-dispatcher"));
 }
 
 // And what a filter passes on, where it comes from.
@@ -268,6 +280,12 @@ static void on_program(pa_context *context, const pa_sink_input_info *info, int 
 	pa_operation *asked = pa_context_get_sink_info_by_index(context, info->sink, on_output, NULL);
 	if (asked)
 		pa_operation_unref(asked);
+	if (is_voice(info) && !has_voice) {
+		has_voice = 1;
+		look_for_programs(); // also for those that came before it
+	} else if (has_voice && !is_voice(info)) {
+		record("", info->index);
+	}
 }
 
 static void look_for_programs(void)
@@ -296,7 +314,7 @@ static void on_server(pa_context *context, const pa_server_info *info, void *dat
 		return begin(); // nothing can be heard until there is an output
 	char monitor[sizeof outputs->monitor];
 	snprintf(monitor, sizeof monitor, "%s.monitor", info->default_sink_name);
-	record(monitor);
+	record(monitor, PA_INVALID_INDEX);
 }
 
 static void on_change(pa_context *context, pa_subscription_event_type_t type, uint32_t index, void *data)

@@ -65,6 +65,12 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	await expectBeep();
 	expect(isLoud(heard("first"))).toBe(true);
 
+	const before = heard("second").length;
+	await desktop.run("paplay", "--client-name=speech-dispatcher-espeak-ng", beep); // a screen reader
+	await until(() => heard("second").length > before + 600 * BYTES_PER_MS, "the time in which it spoke");
+	expect(isLoud(heard("second").subarray(before))).toBe(false);
+	await expectBeep();
+
 	await audio.leave("first");
 	const [helper] = (await desktop.run("pgrep", "-P", String(process.pid), "-f", `^${folder}`)).split("\n");
 	process.kill(Number(helper), "SIGKILL");
