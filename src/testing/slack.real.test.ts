@@ -110,7 +110,7 @@ test("Slack is connected by keyboard, and a marked sentence goes where somebody 
 	await click("Send to #choir");
 	await until(() => slack.posted.length === 3);
 	expect(slack.posted.slice(1)).toMatchObject([
-		{ channel: "C3", text: expect.stringContaining("In short\n\n• Ask *Ines* &lt;soon&gt;!\n• Order") },
+		{ channel: "C3", text: "*Kitchen*\nIn short\n\n_Powered by ORVASI Corvalen_" },
 		{ channel: "C3", text: expect.stringContaining("\nIn short.\n") },
 	]);
 	await panel(`Promise.all([appBridge.deleteNote(${id}), appBridge.integrationsDisconnect("slack")])`);

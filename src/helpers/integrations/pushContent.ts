@@ -24,5 +24,7 @@ export function readPushContent(
 		const refusal = refuseSelectionPush(payload.markdown, note.content);
 		return refusal ? { refusal } : { title, markdown: payload.markdown };
 	}
-	return { title, markdown: wholeNoteText(note, store.getShownBrews(note)) };
+	// What people write for themselves stays here, once there is a summary for the others.
+	const [latest] = store.getShownBrews(note);
+	return { title, markdown: note.enhanced_content || latest?.content || wholeNoteText(note, []) };
 }

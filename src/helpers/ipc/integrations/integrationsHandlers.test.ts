@@ -134,17 +134,22 @@ test("notes, summaries and passages go to the usual destination or to one chosen
 	});
 	handlers.integrationsSetTarget("slack", "C1", "#kitchen");
 	handlers.integrationsSetFooter("slack", false);
+	const push = () => handlers.integrationsPush("slack", { kind: "note", id });
+	expect(await push()).toMatchObject({ success: true });
 	const { brew } = hub.databaseManager.createBrew(id, null, "Summary", "In short") as {
 		brew: { id: number };
 	};
 	const brewId = brew.id;
-	hub.databaseManager.updateNote(id, { enhanced_content: "In short" });
-	expect(await handlers.integrationsPush("slack", { kind: "note", id })).toMatchObject({ success: true });
+	await push();
+	hub.databaseManager.updateNote(id, { enhanced_content: "In all" });
+	await push();
 	await handlers.integrationsPush("slack", { kind: "brew", id: brewId, noteId: id });
 	const passage = { kind: "selection", noteId: id, markdown: "**bo**" } as const;
 	await handlers.integrationsPush("slack", { ...passage, targetId: "D1", targetName: "@Ana Lee" });
 	expect(slack.posted.map(({ channel, text }) => [channel, text])).toEqual([
-		["C1", "*Plan*\nIn short\n\nSome *bold* words"],
+		["C1", "*Plan*\nSome *bold* words"],
+		["C1", "*Plan*\nIn short"],
+		["C1", "*Plan*\nIn all"],
 		["C1", "*Plan*\nIn short"],
 		["D1", "*Plan*\n*bo*"],
 	]);
@@ -166,7 +171,7 @@ test("notes, summaries and passages go to the usual destination or to one chosen
 	hub.databaseManager.deleteNote(id);
 	for (const payload of [{ kind: "note", id }, { kind: "brew", id: brewId, noteId: id }, passage] as const)
 		expect(await handlers.integrationsPush("slack", payload)).toEqual({ success: false, code: "NOT_FOUND" });
-	expect(slack.posted).toHaveLength(3);
+	expect(slack.posted).toHaveLength(5);
 });
 
 test("a refusal ends what it makes useless, and nothing else", async () => {
