@@ -167,6 +167,24 @@ test("a note from its first word to its end, heard by the windows", async () => 
 	expect(heard).toEqual(["note-added", "note-updated", "note-deleted"]);
 });
 
+test.each([
+	["read by its number", (id: number) => `/v1/notes/${id}`],
+	["read in the list", () => "/v1/notes/list"],
+	["found", () => "/v1/notes/search?q=Wednesday"],
+])(
+	"what is written in a note that a script has %s stays when that sends its own text",
+	async (_case, path) => {
+		const { id } = store.saveNote("Wednesday", "He comes.\n").note;
+		await ask({ path: path(id) });
+		store.updateNote(id, { content: "He comes.\n\nBen called.\n" });
+		const sent = await ask(written("PATCH", String(id), { content: "Rain\n\nHe comes.\n" }));
+		expect(sent.answer.data.content).toBe("Rain\n\nHe comes.\n\nBen called.\n");
+		const next = await ask(written("PATCH", String(id), { content: "All is done.\n" }));
+		expect(next.answer.data.content).toBe("All is done.\n");
+		store.deleteNote(id);
+	},
+);
+
 test("a recording loses its sound, then goes itself", async () => {
 	const { id } = store.saveTranscription("words");
 	store.updateTranscriptionAudio(id, { hasAudio: true });
