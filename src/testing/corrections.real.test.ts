@@ -35,8 +35,14 @@ test("a word that is put right where it was pasted enters the dictionary, and le
 	const toast = `[...document.querySelectorAll(".toast")].find(({ textContent }) => textContent.includes("“turmeric”"))`;
 	await until(() => app.page("mainWindow", `Boolean(${toast})`), "the notice");
 	expect(await ofOverlay()).toContain("turmeric");
-	await app.page("mainWindow", `${toast}.querySelector("button").click()`);
-	await until(() => app.page("mainWindow", `!${toast}`), "its end");
+	// For a day it can be found there.
+	const bell = "document.querySelector('.bell button')";
+	await app.page("controlPanelWindow", `${bell}.click()`);
+	const entry = `[...document.querySelectorAll(".menu .btn")].find(({ textContent }) => textContent === "Undo")`;
+	await until(() => app.page("controlPanelWindow", `Boolean(${entry})`), "the notice under the bell");
+	await app.page("controlPanelWindow", `${entry}.click()`);
 	await expect.poll(async () => [await dictionary(), await ofOverlay()]).toEqual([before, before]);
+	await until(() => app.page("controlPanelWindow", `!${entry}`), "its end");
+	await app.page("controlPanelWindow", `${bell}.click()`);
 	recipe.kill();
 });

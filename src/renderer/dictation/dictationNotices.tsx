@@ -84,6 +84,19 @@ export function CopyButton({ text, bridge }: { text: string; bridge: AppBridge }
 	);
 }
 
+/** `onDone` runs once the words have left the dictionary. */
+export function UnlearnButton(props: { words: string[]; bridge: AppBridge; onDone: () => void }) {
+	const { words, bridge, onDone } = props;
+	const unlearn = async () => {
+		if ((await settle(bridge.undoLearnedCorrections(words))).success) onDone();
+	};
+	return (
+		<Button size="sm" onClick={() => void unlearn()}>
+			{i18n.t("app.toasts.undo")}
+		</Button>
+	);
+}
+
 /** Errors name their texts by keys that only they know. */
 const findText = (key: string, values?: Record<string, string>) =>
 	i18n.t(key as "dictation.noSpeech.title", values);

@@ -15,6 +15,8 @@ export interface InAppNotification {
 	text?: string;
 	/** A recording that can be tried again. */
 	transcriptionId?: number;
+	/** They entered the dictionary by a correction, and can be taken out of it. */
+	learned?: string[];
 }
 interface NotificationState {
 	/** Newest first. */
@@ -57,6 +59,7 @@ export function createNotificationStore(now: () => number = Date.now) {
 			// Read again: other windows write to the same list.
 			const notifications = [{ ...entry, id, timestamp: now() }, ...read()].slice(0, MOST);
 			setState({ ...keep(notifications), unreadCount: getState().unreadCount + 1 });
+			return id;
 		},
 		dismissNotification: (id: string) => setState(keep(read().filter((entry) => entry.id !== id))),
 		markAllRead: () => setState({ notifications: read(), unreadCount: 0 }),

@@ -1,19 +1,15 @@
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
+import { UnlearnButton } from "#renderer/dictation/dictationNotices.tsx";
+import { addNotification, dismissNotification } from "#renderer/notices/notificationStore.ts";
 import { keep } from "#renderer/settings/sync.ts";
-import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastState } from "#renderer/ui/toasts/toastStore.ts";
-import { settle } from "#utils/lib/settle.ts";
 
 /** What others have to say in the overlay: of its hotkey, words learned from corrections, and recordings out of sight. */
 export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState["dismiss"]): void {
 	const { t } = useTranslation();
 	useEffect(() => {
-		const undo = async (words: string[], id: string) => {
-			const answer = await settle(bridge.undoLearnedCorrections(words));
-			if (answer.success) dismiss(id); // else it stays until its time is over, and the words with it
-		};
 		/** Else a key that is held to talk would just do nothing. */
 		const tellOfHold = (description: string) =>
 			toast({
@@ -42,16 +38,14 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 			bridge.onWindowsPushToTalkUnavailable(() => tellOfHold(t("windows.pttUnavailable"))),
 			bridge.onCorrectionsLearned((words) => {
 				if (!Array.isArray(words) || words.length === 0) return;
-				const id = toast({
-					title: t("app.toasts.addedToDict", { words: words.map((word) => `“${word}”`).join(", ") }),
-					variant: "success",
-					duration: 6000,
-					action: (
-						<Button size="sm" onClick={() => void undo(words, id)}>
-							{t("app.toasts.undo")}
-						</Button>
-					),
-				});
+				const title = t("app.toasts.addedToDict", { words: words.map((word) => `“${word}”`).join(", ") });
+				const entry = addNotification({ type: "info", title, description: "", learned: words });
+				const forget = () => {
+					dismiss(id);
+					dismissNotification(entry);
+				};
+				const action = <UnlearnButton words={words} bridge={bridge} onDone={forget} />;
+				const id = toast({ title, variant: "success", duration: 6000, action });
 			}),
 			bridge.onFloatingIconAutoHideChanged((isOn) => keep("floatingIconAutoHide", isOn)),
 		];

@@ -2,7 +2,7 @@ import "./titleBar.css";
 import { Bell, Trash2, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
-import { CopyButton, RetryButton, retry } from "#renderer/dictation/dictationNotices.tsx";
+import { CopyButton, RetryButton, retry, UnlearnButton } from "#renderer/dictation/dictationNotices.tsx";
 import {
 	clearAll,
 	dismissNotification,
@@ -55,6 +55,13 @@ export function NotificationBell() {
 							</div>
 							<p className="muted small break-words whitespace-pre-line">{entry.description}</p>
 							{entry.text && <CopyButton text={entry.text} bridge={bridge} />}
+							{entry.learned && (
+								<UnlearnButton
+									words={entry.learned}
+									bridge={bridge}
+									onDone={() => dismissNotification(entry.id)}
+								/>
+							)}
 							{transcriptionId !== undefined && (
 								<RetryButton retry={() => retryEntry(entry.id, transcriptionId)} />
 							)}
