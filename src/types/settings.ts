@@ -6,7 +6,7 @@ export type ActivationMode = "tap" | "push";
 export type DictationDestination = "note" | "paste";
 export interface DictationTargetOptions {
 	pinned?: boolean;
-	source?: "explicit" | "remote";
+	source?: "explicit" | "remote" | "pin";
 }
 export type PanelStartPosition = "bottom-right" | "center" | "bottom-left";
 export type OverlaySize = "small" | "medium" | "large";
@@ -26,8 +26,8 @@ export type SettingUpdate =
 	| {
 			key: "dictationTargetNoteId";
 			value: number | null;
-			/** "explicit": the user chose it, an open control panel follows to the note. */
-			source: "explicit" | "remote";
+			/** "explicit": the user chose it, an open control panel follows to the note. "pin": only its pin was set or taken away. */
+			source: "explicit" | "remote" | "pin";
 	  }
 	| { key: "dictationTargetPinned" | "preferBuiltInMic" | "notifyRecordingStarted"; value: boolean }
 	| { key: "dictationDestination"; value: DictationDestination }
