@@ -285,6 +285,8 @@ export interface MessageBoxOptions {
 	cancelId?: number;
 	/** It comes by itself: whoever types elsewhere goes on, and answers nothing by it. */
 	isUnasked?: boolean;
+	/** Where it stands, for whoever only hears of it. */
+	place?: string;
 	/** Its abort takes the question away, as if it were cancelled. */
 	signal?: AbortSignal;
 }

@@ -20,6 +20,8 @@ export const windows = domain({
 	windowClose: request("window-close", as<() => void>()),
 	windowIsMaximized: request("window-is-maximized", as<() => boolean>()),
 
+	/** It says nothing of windows that never have the keyboard: they speak for themselves. */
+	hasScreenReader: request("has-screen-reader", as<() => boolean>()),
 	openControlPanel: request("open-control-panel", as<() => Outcome>()),
 	splashSequenceFinished: request("splash-sequence-finished", as<() => void>()),
 	snapToMeetingMode: request("snap-to-meeting-mode", as<() => void>()),
