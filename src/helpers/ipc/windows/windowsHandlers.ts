@@ -2,6 +2,7 @@ import type { hotkeys } from "#bridge/contract/hotkeys.ts";
 import type { windows } from "#bridge/contract/windows.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
+import { askTool, runTool } from "#shell/processes/runTool.ts";
 import type { ShellApp, ShellPage, ShellWindows } from "#types/shell.ts";
 
 export interface WindowsNeeds {
@@ -26,6 +27,10 @@ export const windowsHandlers = (hub: WindowsNeeds) => {
 		windowClose: fromPage((page) => windowOf(page)?.close()),
 		windowIsMaximized: fromPage((page) => windowOf(page)?.isMaximized ?? false),
 
+		/** Linux has this one. Its desktops only know whether they have started it themselves. */
+		hasScreenReader: async () =>
+			platform === "linux" &&
+			(await askTool(runTool, "pgrep", ["-x", "-u", `${process.getuid?.()}`, "orca"])) !== null,
 		openControlPanel: async () => {
 			await windowManager.createControlPanelWindow();
 			return { success: true };
