@@ -128,6 +128,8 @@ export interface NoteItem {
 }
 /** An hour of transcript is as long as a small book: lists only know whether there is one. */
 export type ListedNote = Omit<NoteItem, "transcript"> & { has_transcript?: 0 | 1 };
+/** A note in which something was said, and the place where. */
+export type SaidNote = Pick<NoteItem, "id" | "title" | "folder_id" | "updated_at"> & { excerpt: string };
 
 /** What windows may change of a note. */
 export type NoteUpdates = Partial<

@@ -1,7 +1,7 @@
 import { as, domain, event, question, request } from "#bridge/define.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { Outcome, Saved } from "#types/result.ts";
-import type { ListedNote, NoteItem, NoteType, NoteUpdates, SpeakerMapping } from "#types/store.ts";
+import type { ListedNote, NoteItem, NoteType, NoteUpdates, SaidNote, SpeakerMapping } from "#types/store.ts";
 import type { NestResult, NoteDeleteResult, NoteUpdateResult, SubnoteInput } from "#types/storeResults.ts";
 import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
 import type { DictationPlace } from "#utils/insertion/dictationPlace.ts";
@@ -85,6 +85,7 @@ export const notes = domain({
 		"db-search-notes",
 		as<(query: string, limit?: number, folderId?: number | null) => ListedNote[]>(),
 	),
+	searchSaid: request("db-search-said", as<(query: string) => SaidNote[]>()),
 	semanticSearchNotes: request(
 		"db-semantic-search-notes",
 		as<(query: string, limit?: number) => NoteItem[]>(),

@@ -64,6 +64,14 @@ test("found by title or any message, with wildcards taken as they are", () => {
 	expect(store.searchAgentConversations("когда отчет cafe WEISS 𠮷田 مهم")).toHaveLength(1);
 });
 
+test("whoever types a title finds that chat, however many newer ones have its words", () => {
+	const { store, query } = openChats(3);
+	store.updateAgentConversationTitle(1, "Chairs for the office");
+	query("UPDATE agent_conversations SET updated_at = '2020-01-01' WHERE id = 1");
+	for (const id of [2, 3]) store.addAgentMessage(id, "user", "Which chairs for which office?");
+	expect(store.searchAgentConversations("office chairs.", 1)).toMatchObject([{ id: 1 }]);
+});
+
 test("a brew reads how the latest three chats of its note began", () => {
 	const { store, query } = openChats(4);
 	for (let id = 1; id <= 4; id++) store.addAgentMessage(id, "user", `${id}`);

@@ -9,6 +9,8 @@ import type {
 	NoteConversation,
 } from "#types/chat.ts";
 import type { ChatContextMessage } from "#types/store.ts";
+import { joinFound } from "#utils/notes/joinFound.ts";
+import { typedWords } from "#utils/notes/typedWords.ts";
 import type { StoreContext } from "./storeContext.ts";
 
 export type ConversationsStore = ReturnType<typeof conversationsStore>;
@@ -132,19 +134,25 @@ export const conversationsStore = (ctx: StoreContext) => {
 				previews(`archived_at IS ${includeArchived ? "NOT NULL" : "NULL"}`, limit, offset),
 		),
 
-		/** All words must occur, as in notes; one may stand in the title and another in a message. */
+		/** All words must occur, as in notes; one may stand in the title and another in a message. Whoever types a title wants that chat. */
 		searchAgentConversations: ctx.attempt(
 			"Error searching agent conversations",
 			"database",
-			(query: string | null, limit: number = 20) =>
-				previews(
-					`archived_at IS NULL AND NOT EXISTS (SELECT 1 FROM json_each(?) word
-						WHERE NOT says(c.title, word.value) AND NOT EXISTS (SELECT 1 FROM agent_messages m
-							WHERE m.conversation_id = c.id AND says(m.content, word.value)))`,
-					JSON.stringify((query ?? "").split(/\s+/).filter(Boolean)),
+			(query: string | null, limit: number = 20) => {
+				const words = JSON.stringify(typedWords(query ?? ""));
+				const isMissing =
+					"archived_at IS NULL AND NOT EXISTS (SELECT 1 FROM json_each(?) word WHERE NOT says(c.title, word.value)";
+				const titled = previews(`${isMissing})`, words, limit, 0);
+				if (titled.length === limit) return titled;
+				const said = previews(
+					`${isMissing} AND NOT EXISTS (SELECT 1 FROM agent_messages m
+						WHERE m.conversation_id = c.id AND says(m.content, word.value)))`,
+					words,
 					limit,
 					0,
-				),
+				);
+				return joinFound(titled, said, limit);
+			},
 		),
 
 		getConversationsForNote: ctx.attempt(

@@ -27,24 +27,8 @@ interface CommandSearchProps {
 	onNoteSelect: (noteId: number, workspaceId: number | null, isSpoken: boolean) => void;
 }
 
-/** A note in whose recordings something was said. */
-interface SaidIn {
-	id: number;
-	title: string;
-	workspace_id: number | null;
-	updated_at: string;
-	matched_in: string;
-	excerpt: string;
-}
-const MAX_SAID = 5;
-/** Reading through everything that was said takes its time, in the thread that does so for the chat. */
+/** Reading through everything that was said takes its time, in a thread of its own. */
 const SAID_PAUSE_MS = 400;
-async function findSaid(query: string): Promise<SaidIn[]> {
-	const everywhere = { scope: { kind: "all" }, maxChars: 10_000 } as const;
-	const answer = await bridge.notesAgentCallTool("search_notes", { query, limit: 12 }, everywhere);
-	const { results } = (answer.ok ? answer.data : { results: [] }) as { results: SaidIn[] };
-	return results.filter(({ matched_in: place }) => place === "transcript").slice(0, MAX_SAID);
-}
 
 /** Finds any note; before anything is typed it offers the latest ones. */
 export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
@@ -53,8 +37,10 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 	const [store] = useState(() =>
 		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: PAUSE_MS }),
 	);
-	const { query, found, search, isBehind, hurry } = useStore(store);
-	const [saidStore] = useState(() => createNoteSearch({ find: findSaid, pauseMs: SAID_PAUSE_MS }));
+	const { query, found, search, isSearching, isBehind, hurry } = useStore(store);
+	const [saidStore] = useState(() =>
+		createNoteSearch({ find: (text) => bridge.searchSaid(text), pauseMs: SAID_PAUSE_MS }),
+	);
 	const said = useStore(saidStore);
 	const [latest, setLatest] = useState<ListedNote[]>();
 	const [workspaces, setWorkspaces] = useState<WorkspaceItem[]>([]);
@@ -93,11 +79,11 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			end: ageOf(note.updated_at),
 			onChoose: (typedOn: string) => {
 				if (typedOn) keepKeys(typedOn); // among recordings there is nothing to write into
-				onNoteSelect(note.id, note.workspace_id, typedOn === "");
+				onNoteSelect(note.id, note.folder_id, typedOn === "");
 			},
 		}));
-	const isSaidAwaited = found?.length === 0 && said.isBehind;
-	const isListComing = !(found ?? latest) || (found?.length === 0 && said.isSearching);
+	const isSaidAwaited = found?.length === 0 && said.isSearching;
+	const isListComing = !(found ?? latest) || isSaidAwaited;
 	const advice = query.trim() ? undefined : t("commandSearch.emptyState");
 	return (
 		<CommandList
@@ -110,7 +96,8 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 				search(text);
 				said.search(text);
 			}}
-			isBehind={isBehind || isSaidAwaited}
+			isBehind={isSearching || isSaidAwaited}
+			hasFailed={isBehind && !isSearching}
 			onHurry={() => {
 				hurry();
 				said.hurry();
@@ -140,7 +127,7 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 			pauseMs: PAUSE_MS,
 		}),
 	);
-	const { query, found, search, isBehind, hurry } = useStore(store);
+	const { query, found, search, isSearching, isBehind, hurry } = useStore(store);
 	const [latest, setLatest] = useState<ConversationPreview[]>();
 	useEffect(() => {
 		inBackground(logger, "Reading the latest chats", async () =>
@@ -164,7 +151,8 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 			placeholder={t("chat.search")}
 			query={query}
 			onQuery={search}
-			isBehind={isBehind}
+			isBehind={isSearching}
+			hasFailed={isBehind && !isSearching}
 			onHurry={hurry}
 			groups={items.length > 0 ? [{ title: t("sidebar.chat"), items }] : []}
 			message={(found ?? latest) ? advice : ""}

@@ -19,7 +19,7 @@ import {
 	unescapeMrkdwn,
 } from "#utils/integrations/slackMarkdown.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { anySpelling } from "#utils/notes/plainSpelling.ts";
+import { findsTyped } from "#utils/notes/typedWords.ts";
 import { getSelectionMarkdown, hasTextSelection } from "./selectionMarkdown.ts";
 import { usePush } from "./usePush.ts";
 
@@ -67,8 +67,8 @@ export function SelectionPushPopover({ editor, noteId, slack }: SelectionPushPop
 	}, [passage, footerEnabled]);
 	const recentIds = new Set(recentTargets.map(({ id }) => id));
 	const places: RecentTarget[] = [...recentTargets, ...(loaded ?? []).filter(({ id }) => !recentIds.has(id))];
-	const wanted = anySpelling(search.trim());
-	const found = places.filter(({ name }) => name.search(wanted) >= 0);
+	const isWanted = findsTyped(search);
+	const found = places.filter(({ name }) => isWanted(name));
 	const send = async ({ id: targetId, name: targetName }: RecentTarget) => {
 		if (!passage || isSending) return;
 		setIsSending(true);

@@ -20,13 +20,13 @@ interface SearchNeeds<T> {
 	/** Only the last query is sent, once nobody has typed for so long. */
 	pauseMs: number;
 }
-/** A search that fails leaves what was found before. */
+/** A search that fails leaves what was found before: it is behind then, and nothing is searched for any more. */
 export function createNoteSearch<T extends { id: number } = ListedNote>({
 	find,
 	pauseMs,
 }: SearchNeeds<T>): StoreApi<SearchState<T>> {
 	let timer: ReturnType<typeof setTimeout> | undefined;
-	const store: StoreApi<SearchState<T>> = createStore((set) => ({
+	const store: StoreApi<SearchState<T>> = createStore((set, get) => ({
 		query: "",
 		found: null,
 		isSearching: false,
@@ -34,7 +34,8 @@ export function createNoteSearch<T extends { id: number } = ListedNote>({
 		search: (query) => {
 			clearTimeout(timer);
 			if (!query.trim()) return set({ query, found: null, isSearching: false, isBehind: false });
-			set({ query, isSearching: true, isBehind: true });
+			// Asked once more, the same words still have what they have found
+			set({ query, isSearching: true, isBehind: get().isBehind || query !== get().query });
 			timer = setTimeout(() => void send(query), pauseMs);
 		},
 		hurry: () => {

@@ -10,17 +10,27 @@ test("Enter before the list has followed the text opens the first row of the rig
 	const root = createRoot(document.body.appendChild(document.createElement("div")));
 	const chosen: string[] = [];
 	const none = () => {};
-	const show = (query: string, title: string, isBehind: boolean) => {
+	const show = (query: string, title: string, isBehind: boolean, hasFailed = false) => {
 		const groups = [{ title: "", items: [{ id: title, title, onChoose: () => chosen.push(title) }] }];
 		const list = { isOpen: true, onClose: none, label: "", onQuery: none, onHurry: none };
-		return act(async () => root.render(<CommandList {...list} {...{ query, groups, isBehind }} />));
+		return act(async () => root.render(<CommandList {...list} {...{ query, groups, isBehind, hasFailed }} />));
 	};
 	await show("garden", "Latest note", true);
-	const press = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
-	await act(async () => document.querySelector("input")?.dispatchEvent(press));
+	const enter = () => {
+		const press = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+		return act(async () => document.querySelector("input")?.dispatchEvent(press));
+	};
+	await enter();
 	expect(chosen).toEqual([]);
 	await show("garden", "Garden shed", false);
 	expect(chosen).toEqual(["Garden shed"]);
+
+	await show("other", "Garden shed", true);
+	await enter();
+	await show("other", "Garden shed", false, true);
+	expect(chosen).toHaveLength(1); // nobody has asked for what an earlier search has found
+	await enter();
+	expect(chosen).toHaveLength(2);
 	await act(async () => root.unmount());
 });
 

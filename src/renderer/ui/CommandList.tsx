@@ -39,6 +39,8 @@ interface CommandListProps {
 	groups: readonly CommandGroup[];
 	/** The list still belongs to an earlier query; Enter hurries the caller, and waits for the right one. */
 	isBehind?: boolean;
+	/** The right one won't come: Enter takes what is shown. */
+	hasFailed?: boolean;
 	onHurry?: () => void;
 	/** In place of the list, while something is looked up or nothing was found. An empty one keeps the place of a list that comes at once. */
 	message?: ReactNode;
@@ -47,7 +49,7 @@ interface CommandListProps {
 /** One field over everything: arrows choose, Enter acts, Escape leaves. The focus stays where people type. */
 export function CommandList(props: CommandListProps) {
 	const { isOpen, onClose, label, placeholder = label, query, onQuery, groups, message, footer } = props;
-	const { isBehind = false, onHurry } = props;
+	const { isBehind = false, hasFailed = false, onHurry } = props;
 	const { t } = useTranslation();
 	const isAwaited = useRef(false);
 	const typedOn = useRef("");
@@ -57,7 +59,7 @@ export function CommandList(props: CommandListProps) {
 	};
 	const chooseFirst = useEffectEvent(() => {
 		isAwaited.current = false;
-		const first = groups[0]?.items[0];
+		const first = hasFailed ? undefined : groups[0]?.items[0]; // nobody has asked for those
 		if (first) choose(first);
 		else if (typedOn.current) onQuery(query + typedOn.current);
 		typedOn.current = "";

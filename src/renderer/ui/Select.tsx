@@ -5,6 +5,7 @@ import { Select as Base } from "@base-ui/react/select";
 import { Check, ChevronDown, Search } from "lucide-react";
 import type { KeyboardEvent } from "react";
 import { useTranslation } from "react-i18next";
+import { findsTyped } from "#utils/notes/typedWords.ts";
 import { classes } from "./classes.ts";
 import { Input } from "./Field.tsx";
 import { Icon } from "./Icon.tsx";
@@ -101,8 +102,8 @@ function SearchedList(props: ListProps) {
 			items={options}
 			disabled={isDisabled}
 			isItemEqualToValue={(one, other) => one.value === other.value}
-			filter={(option, query) =>
-				[option.label, option.value, option.otherName].join("\n").toLowerCase().includes(query.toLowerCase())
+			filter={({ label: name, value: code, otherName }, query) =>
+				findsTyped(query)([name, code, otherName].join("\n"))
 			}
 			autoHighlight
 		>

@@ -89,13 +89,16 @@ export function findPassage(text: string, terms: readonly string[], length: numb
 }
 
 export const EXCERPT_LENGTH = 240;
-const LEAD = 80;
 
-/** The place that tells most, on one line. */
-export function excerptAround(text: string, terms: readonly string[]): string {
+/** The place that tells most, on one line; `lead` is how much stands before it. */
+export function excerptAround(
+	text: string,
+	terms: readonly string[],
+	{ length = EXCERPT_LENGTH, lead = 80 } = {},
+): string {
 	const line = text.replace(/\s+/g, " ").trim();
-	const start = Math.max(0, findPassage(line, terms, EXCERPT_LENGTH - LEAD) - LEAD);
-	const end = start + EXCERPT_LENGTH;
+	const start = Math.max(0, findPassage(line, terms, length - lead) - lead);
+	const end = start + length;
 	const part = line.slice(start, end).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, ""); // half characters
 	return `${start > 0 ? "…" : ""}${part}${end < line.length ? "…" : ""}`;
 }

@@ -60,6 +60,7 @@ export function notesSearchHandlers(hub: NotesSearchNeeds) {
 			}
 		},
 
+		searchSaid: (query) => hub.searchThread.ask("searchSaid", query),
 		semanticSearchNotes: async (query, limit = 5) => {
 			if (!index.isReady()) return store.searchNotes(query, limit);
 			try {

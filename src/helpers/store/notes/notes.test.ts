@@ -185,6 +185,42 @@ test("whoever types a title finds that note first, also among thousands that hav
 	expect(ids(store.searchNotes("予定", 2))).toEqual([8, 2500]);
 });
 
+test("a note is found by all of its summaries, whatever became of them", () => {
+	const { store, query } = openTestStore();
+	const { id } = store.saveNote("Calls", "").note;
+	const summaries = ["Dąbrowski delivers on Friday", "The roof is finished", "A new lamp"];
+	const [first = 0, second = 0, third = 0] = summaries.map((content) => {
+		const made = store.createBrew(id, null, null, content);
+		store.updateNote(id, { enhanced_content: content });
+		return made.success ? made.brew.id : 0;
+	});
+	const found = () =>
+		["calls dabrowski", "roof", "lamp", "chairs"].map((words) => store.searchNotes(words).length);
+	expect(found()).toEqual([1, 1, 1, 0]);
+	store.updateBrew(second, { content: "Twelve chairs" });
+	store.deleteBrew(third);
+	expect(found()).toEqual([1, 0, 0, 1]);
+	const other = store.saveNote("Other", "").note.id;
+	query("UPDATE note_brews SET note_id = ? WHERE id = ?", other, first);
+	expect(ids(store.searchNotes("dabrowski"))).toEqual([other]);
+	query("INSERT INTO notes_fts (notes_fts, rank) VALUES ('integrity-check', 1)");
+});
+
+test("what was said is found, however many notes have the word in their text", () => {
+	const { store } = openTestStore();
+	const save = (title: string, said: string | null) => {
+		const { id } = store.saveNote(title, "").note;
+		store.updateNote(id, { transcript: said && JSON.stringify([{ id: "1", text: said, timestamp: 0 }]) });
+		return id;
+	};
+	for (let number = 0; number < 60; number++) save("Orchard", null);
+	const spoken = save("Monday", "The orchard needs water.");
+	const half = save("Orchard", "Water it.");
+	expect(store.searchSaid("water orchard.")).toEqual([spoken, half]);
+	expect(store.searchSaid("speaker")).toEqual([]);
+	expect(store.searchSaid(" ")).toEqual([]);
+});
+
 test("the agent searches notes, brews and transcripts within its scope", () => {
 	const { store } = openTestStore();
 	for (const folder of [1, 1, 2]) {
@@ -194,7 +230,7 @@ test("the agent searches notes, brews and transcripts within its scope", () => {
 	}
 	const search = { match: '"budg"*', terms: ["100%", "проект"], folderId: 1 };
 	expect(store.searchNotesForAgent(search)).toEqual({
-		fts: [1, 2],
+		fts: expect.arrayContaining([1, 2]),
 		texts: [],
 		brews: [1],
 		transcripts: expect.arrayContaining([1, 2]),

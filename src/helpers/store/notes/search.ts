@@ -2,7 +2,9 @@ import { containing, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { ListedNote, NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
-import { plainSpelling } from "#utils/notes/plainSpelling.ts";
+import { joinFound } from "#utils/notes/joinFound.ts";
+import { plainSpelling, writtenForms } from "#utils/notes/plainSpelling.ts";
+import { typedWords } from "#utils/notes/typedWords.ts";
 import { LISTED_COLUMNS } from "./listedColumns.ts";
 import { MAX_WORDS } from "./says.ts";
 
@@ -25,7 +27,8 @@ const MAX_QUERY_CHARS = 1000;
 /** Of the index; a few milliseconds. */
 const PAGES_AT_ONCE = 16;
 /** What the index has. */
-const TEXT = "n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull(n.enhanced_content, '')";
+const TEXT = `n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull(n.enhanced_content, '') || char(10) ||
+	ifnull((SELECT group_concat(content, char(10)) FROM note_brews WHERE note_id = n.id), '')`;
 /** Articles and prepositions are part of the word there: "the client" begins with another letter than "client". */
 const HAS_PREFIXES = /\p{scx=Hebrew}|\p{scx=Arabic}/u;
 const MAX_FORMS = 300;
@@ -38,11 +41,6 @@ const hasAll = (text: string): string =>
 	`NOT EXISTS (SELECT 1 FROM json_each(:patterns) WHERE (${text}) NOT LIKE value ESCAPE '\\')`;
 const inFolder = (folderId: number | null) =>
 	`n.deleted_at IS NULL ${folderId ? "AND n.folder_id = :folderId" : ""}`;
-
-const join = <T extends { id: number }>(found: readonly T[], more: readonly T[], limit: number): T[] => {
-	const known = new Set(found.map(({ id }) => id));
-	return [...found, ...more.filter(({ id }) => !known.has(id))].slice(0, limit);
-};
 
 interface Said {
 	id: number;
@@ -114,7 +112,9 @@ export const searchStore = (ctx: StoreContext) => {
 		folderId: number | null,
 	): T[] => {
 		const titled = searchIndex<T>(columns, `title : (${match})`, limit, folderId);
-		return titled.length < limit ? join(titled, searchIndex(columns, match, limit, folderId), limit) : titled;
+		return titled.length < limit
+			? joinFound(titled, searchIndex(columns, match, limit, folderId), limit)
+			: titled;
 	};
 	const searchWords = <T extends { id: number }>(
 		columns: string,
@@ -146,10 +146,37 @@ export const searchStore = (ctx: StoreContext) => {
 				? []
 				: searchWords<T>(columns, plainSpelling(words), limit, folderId);
 			if (found.length >= limit || !areTextsSearched(words)) return found;
-			return join(found, searchTexts<T>(columns, words, limit, folderId), limit);
+			return writtenForms(words).reduce(
+				(all, form) =>
+					all.length < limit ? joinFound(all, searchTexts<T>(columns, form, limit, folderId), limit) : all,
+				found,
+			);
 		};
 
 	return {
+		/**
+		 * Notes in which something was said: those with all of the words first, then those whose title or text has the others.
+		 * Whatever was written doesn't count otherwise, since the search of notes finds it.
+		 */
+		searchSaid: ctx.attempt(
+			"Error searching what was said",
+			"database",
+			(query: string, limit: number = 50): number[] => {
+				const words = typedWords(query.slice(0, MAX_QUERY_CHARS)).slice(0, MAX_WORDS);
+				if (words.length === 0) return [];
+				return ctx
+					.sql<{ id: number }>(
+						`WITH read AS MATERIALIZED (SELECT n.id, n.updated_at, says(n.transcript, :words) AS said FROM notes n
+						WHERE ${inFolder(null)} AND n.transcript IS NOT NULL)
+					SELECT id FROM read WHERE said AND (said = :all
+						OR said | (SELECT says(${TEXT}, :words) FROM notes n WHERE n.id = read.id) = :all)
+					ORDER BY said = :all DESC, updated_at DESC LIMIT :limit`,
+					)
+					.all({ words: words.join("\n"), all: 2 ** words.length - 1, limit })
+					.map(({ id }) => id);
+			},
+		),
+
 		/**
 		 * Whole notes, the best match first; words that very many have find the latest ones. All words must occur, the last
 		 * one may be unfinished.

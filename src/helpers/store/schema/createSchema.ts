@@ -46,8 +46,13 @@ const plain = (column: string): string => {
 	);
 	return `CASE WHEN ${isPlain} THEN ${column} ELSE ${read} END`;
 };
+/** All summaries, not only the latest: what somebody has read in one is looked for a year later. */
+const summaries = (row: string): string =>
+	`ifnull(${plain(`${row}.enhanced_content`)}, '') || ifnull((SELECT group_concat(char(10) || ${plain("content")}, '')
+		FROM (SELECT content FROM note_brews WHERE note_id = ${row}.id AND content IS NOT ${row}.enhanced_content
+			ORDER BY id)), '')`;
 const searched = (row: string): string =>
-	["title", "content", "enhanced_content"].map((column) => plain(`${row}.${column}`)).join(", ");
+	[plain(`${row}.title`), plain(`${row}.content`), summaries(row)].join(", ");
 /** What the search index has of a note. A file in which this reads otherwise has an index of an earlier release. */
 export const SEARCHED_NOTES = `notes_searched (id, title, content, enhanced_content) AS SELECT notes.id, ${searched("notes")} FROM notes`;
 
@@ -73,4 +78,18 @@ export function createSearchIndex(db: Database): void {
 			BEGIN ${remove} ${add} END;
 		CREATE TRIGGER IF NOT EXISTS notes_fts_delete AFTER DELETE ON notes BEGIN ${remove} END;
 	`);
+	// Notes are taken out before a summary of theirs changes, and come in again after it.
+	const takeOut = "notes_fts (notes_fts, rowid, title, content, enhanced_content) SELECT 'delete', *";
+	const takeIn = "notes_fts (rowid, title, content, enhanced_content) SELECT *";
+	const events = {
+		insert: ["INSERT", "new.note_id"],
+		update: ["UPDATE OF note_id, content", "old.note_id, new.note_id"],
+		delete: ["DELETE", "old.note_id"],
+	};
+	for (const [name, [event, ids]] of Object.entries(events)) {
+		for (const [time, change] of Object.entries({ before: takeOut, after: takeIn })) {
+			db.exec(`CREATE TRIGGER IF NOT EXISTS notes_fts_brew_${name}_${time} ${time} ${event} ON note_brews
+				BEGIN INSERT INTO ${change} FROM notes_searched WHERE id IN (${ids}); END`);
+		}
+	}
 }

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import type { NoteItem } from "#types/store.ts";
+import { findsTyped } from "#utils/notes/typedWords.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 beforeEach(() => void vi.useFakeTimers());
@@ -14,6 +15,7 @@ const note = (id: number, title: string, folder_id = 1) =>
 	({ id, title, content: "", folder_id, parent_note_id: null }) as NoteItem;
 
 test("what is searched for follows its notes and the workspace", async () => {
+	const inOlderSummary = new Map([["A planet", "Dabrowski"]]);
 	const stored = [note(1, "Plan A"), note(2, "Plan B"), note(3, "Plan C", 2), note(4, "A planet", 2)];
 	const inFolder = (folderId?: number | null) =>
 		stored.filter(({ folder_id }) => !folderId || folder_id === folderId);
@@ -26,7 +28,10 @@ test("what is searched for follows its notes and the workspace", async () => {
 	const tellUpdated = (changed: NoteItem) => onNoteUpdated.mock.calls.forEach(([hear]) => hear(changed));
 	const members = standInBridge({
 		getNotes: async (_type, _limit, folderId) => inFolder(folderId).slice(0, 1),
-		searchNotes: async (_query, _limit, folderId) => inFolder(folderId),
+		searchNotes: async (query, _limit, folderId) =>
+			inFolder(folderId).filter(({ title }) =>
+				findsTyped(query)(`${title} ${inOlderSummary.get(title) ?? ""}`),
+			),
 		onNoteAdded,
 		onNoteDeleted,
 		onNoteUpdated,
@@ -51,8 +56,18 @@ test("what is searched for follows its notes and the workspace", async () => {
 	expect(shown()).toEqual(["Plan A", "Plan B", "Plan C", "A planet"]);
 	act(() => tellDeleted(1));
 	act(() => tellDeleted(2));
-	act(() => tellUpdated(note(3, "Budget", 2)));
+	await act(async () => {
+		stored[2] = note(3, "Budget", 2);
+		tellUpdated(stored[2]);
+		await vi.advanceTimersByTimeAsync(100);
+	});
+	expect(shown()).not.toContain("Budget");
+	await act(async () => {
+		list.search("dabrowski");
+		await vi.advanceTimersByTimeAsync(100);
+	});
 	expect(shown()).toEqual(["A planet"]);
+	await act(async () => list.search("plan"));
 	await act(async () => {
 		tellAdded(note(5, "Another"));
 		await vi.advanceTimersByTimeAsync(100);

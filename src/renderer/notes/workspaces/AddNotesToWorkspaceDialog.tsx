@@ -1,8 +1,11 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
 import { formatHistoryDayLabel } from "#renderer/activity/dateFormatting.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { foundNotes } from "#renderer/notes/foundNotes.ts";
+import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
 import { showWorkspace } from "#renderer/notes/notesStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
@@ -14,9 +17,9 @@ import type { ListedNote } from "#types/store.ts";
 import { groupBy } from "#utils/lib/groupBy.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { anySpelling } from "#utils/notes/plainSpelling.ts";
 
 const MAX_OFFERED = 500;
+const SEARCH_PAUSE_MS = 100;
 
 interface AddNotesProps {
 	targetWorkspaceId: number;
@@ -28,23 +31,33 @@ export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNot
 	const { toast } = useToast();
 	const [offered, setOffered] = useState<ListedNote[] | null>(null);
 	const [hasFailed, setHasFailed] = useState(false);
-	const [search, setSearch] = useState("");
+	const [searchStore] = useState(() =>
+		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: SEARCH_PAUSE_MS }),
+	);
+	const search = useStore(searchStore);
 	const [chosen, setChosen] = useState<ReadonlySet<number>>(new Set());
 	const [isAdding, setIsAdding] = useState(false);
 	useEffect(() => {
 		inBackground(logger, "Reading the notes to add", async () => {
 			try {
 				const notes = await bridge.getNotes(null, MAX_OFFERED, null);
-				setOffered(notes.filter(({ folder_id }) => folder_id !== targetWorkspaceId));
+				setOffered(notes);
 			} catch (error) {
 				setHasFailed(true);
 				throw error;
 			}
 		});
-	}, [targetWorkspaceId]);
+	}, []);
 
-	const wanted = anySpelling(search.trim());
-	const found = offered?.filter(({ title, content }) => `${title}\n${content}`.search(wanted) >= 0);
+	const { query } = search;
+	const found = useMemo(
+		() =>
+			offered &&
+			(query.trim() ? foundNotes(offered, search) : offered).filter(
+				({ folder_id }) => folder_id !== targetWorkspaceId,
+			),
+		[offered, query, search, targetWorkspaceId],
+	);
 	const days = groupBy(found ?? [], ({ updated_at }) => formatHistoryDayLabel(updated_at, t));
 	const toggle = (id: number) => {
 		const next = new Set(chosen);
@@ -75,8 +88,8 @@ export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNot
 				<SearchField
 					size="md"
 					placeholder={t("notes.addToWorkspace.searchPlaceholder")}
-					value={search}
-					onChange={setSearch}
+					value={query}
+					onChange={search.search}
 				/>
 			</div>
 			<div className="scroll h-90 min-h-0 px-2">
@@ -88,7 +101,7 @@ export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNot
 				)}
 				{found?.length === 0 && (
 					<p className="muted small p-2">
-						{t(`notes.addToWorkspace.${search ? "noResults" : "noNotesAvailable"}`)}
+						{t(`notes.addToWorkspace.${query ? "noResults" : "noNotesAvailable"}`)}
 					</p>
 				)}
 				{[...days].map(([day, notes]) => (

@@ -5,7 +5,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { MenuItem, MenuLabel, MenuLine } from "#renderer/ui/Menu.tsx";
 import { MenuNameField, MenuSearch } from "#renderer/ui/MenuFields.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { anySpelling } from "#utils/notes/plainSpelling.ts";
+import { findsTyped } from "#utils/notes/typedWords.ts";
 import { useWorkspaceManagement } from "./useWorkspaceManagement.ts";
 import { workspaces as store } from "./workspaceStore.ts";
 
@@ -27,8 +27,8 @@ export function MoveToWorkspace({ noteId, currentWorkspaceId, hint, onNamed }: M
 	const [search, setSearch] = useState("");
 	const [isNaming, setIsNaming] = useState(false);
 	useEffect(() => void store.loadWorkspaces(), []); // other programs may have made some
-	const wanted = anySpelling(search);
-	const found = workspaces.filter(({ name }) => name.search(wanted) >= 0);
+	const isWanted = findsTyped(search);
+	const found = workspaces.filter(({ name }) => isWanted(name));
 	const lastMove = useRef<Promise<unknown>>(null);
 	/** One after the other: a press on another workspace leaves the name of a new one, and comes last. */
 	const move = (work: () => Promise<unknown>) => {
