@@ -29,7 +29,6 @@ export const managers = keyManagers
 				...made,
 				...made.broadcasting,
 				running,
-				activeRecordingNoteIds: made.pageRecordings.activeNoteIds,
 				oauthProtocolRegistered: isProtocolRegistered,
 				oauthProtocol: protocol,
 				getOAuthRedirectUrl: () => made.signInReturn.url,

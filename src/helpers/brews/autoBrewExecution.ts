@@ -25,8 +25,9 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
-import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
+import { resolveNoteTranscriptSlices, withRecordingIds } from "#utils/transcript/noteTranscript.ts";
 import {
+	existingSegmentsFromNoteTranscript,
 	hasTranscript,
 	legacyPlainTextSegments,
 	parseTranscriptSegments,
@@ -107,7 +108,7 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 	const action = { ...attached, name: taskText(i18nMain, attached, "name") };
 	const body = stripBrewChipsFromContent(note.content);
 	const transcript = note.transcript ?? "";
-	if (!body && !hasTranscript(transcript)) return "empty_note";
+	if (transcript ? !hasTranscript(transcript) : !body) return "empty_note";
 	const recordings = store.getRecordingTimes(noteId);
 	await nextTurn();
 	const sourceHash = makeNoteSourceHash(body, transcript);
@@ -116,14 +117,20 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 		lastBrewedTranscriptionAt: note.last_brewed_transcription_at,
 	};
 	const lastBrewSourceHash = note.enhanced_at_content_hash;
-	const next = findUnsummarised(recordings);
-	// The last summary of this text may have left some out: an earlier version reads the newest recording alone.
-	const isUnread = next.some((recording) => !recording.is_summarised);
-	const reason = isUnread ? null : shouldSkipRepetitiveBrew({ ...times, sourceHash, lastBrewSourceHash });
+	const isRead = () => {
+		if (!recordings.some((recording) => recording.has_words)) return false;
+		const said = existingSegmentsFromNoteTranscript(transcript);
+		return withRecordingIds(said, store.getTranscriptionsForNote(noteId)).every(
+			(line) => line.transcriptionId,
+		);
+	};
+	const findReason = () =>
+		isRead() // words that belong to no recording are known by the note's text alone
+			? "no_new_transcription"
+			: shouldSkipRepetitiveBrew({ ...times, sourceHash, lastBrewSourceHash });
+	const reason = findUnsummarised(recordings).length > 0 ? null : findReason();
 	if (reason) log("Auto brew skipped — nothing new to brew", { noteId, reason, ...times });
 	if (reason) return reason;
-	const hasWords = recordings.some((recording) => recording.has_words);
-	if (hasWords && next.length === 0) return "no_new_transcription";
 	await nextTurn();
 	const lines = parseTranscriptSegments(transcript);
 	return { note, action, body, transcript, lines, recordings, sourceHash };
@@ -132,7 +139,9 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> {
 	const { note, action } = source;
 	const { databaseManager: store, preferences, ask } = work;
-	const { scope, readIds, aboutId, words } = await findScope(source, work);
+	const found = await findScope(source, work);
+	if (!found) return { success: true, skipped: true, reason: "no_new_transcription" };
+	const { scope, readIds, aboutId, words } = found;
 	await nextTurn();
 	const { removedChars, ...read } = buildTranscriptBlock(words);
 	if (removedChars > 0) {
@@ -140,7 +149,7 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 		debugLogger.warn("Auto brew collapsed transcription repetition loops", about, "notes");
 	}
 	await nextTurn();
-	const isUnread = () => findUnsummarised(store.getRecordingTimes(note.id)).some((one) => !one.is_summarised);
+	const isUnread = () => findUnsummarised(store.getRecordingTimes(note.id)).length > 0;
 	const wasUnread = isUnread();
 	const isOver = () => {
 		const now = work.isCancelled() ? null : store.getNote(note.id);
@@ -223,9 +232,13 @@ async function findScope(
 	const scope = resolveAutoBrewScope({
 		contextEnabled: resolvePriorBrewsEnabled(note.brew_context_mode, brewContextIncludePriorBrews),
 		hasTranscript: hasTranscript(transcript),
-		recordings: unread.map(({ id }) => ({ id, text: textOf(id) })),
+		recordings: unread,
 		slices,
 	});
+	if (!scope) {
+		store.markSummarised(unread.map(({ id }) => id));
+		return null;
+	}
 	const { reason, parts } = scope;
 	const ids = parts.map(({ transcriptionId }) => transcriptionId);
 	if (!scope.includeNoteBody) log("Auto brew scoped its input", { scope: scope.scope, reason, ids });

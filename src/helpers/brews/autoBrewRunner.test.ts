@@ -142,7 +142,7 @@ test("an old dictation that is corrected brings no second summary of the newest 
 	dictate("2026-01-31 10:00:00");
 	await runner.request(id);
 	store.updateTranscriptionText(old, "Corrected", "Corrected");
-	store.appendDictationToNote(id, "Corrected");
+	store.replaceRecordingTranscriptInNote(id, "2026-01-29 10:00:00", "Corrected", old);
 	expect(await runner.request(id)).toMatchObject({ skipped: true });
 	expect(store.getBrewsForNote(id)).toHaveLength(1);
 });
@@ -163,15 +163,31 @@ test.each<[string, (id: number) => void]>([
 	expect(await runner.request(id)).toEqual({ success: false, error: "cancelled" });
 	expect(store.getBrewsForNote(id).filter(({ content }) => content === "Summary")).toEqual([]);
 });
-test("a note that its only recording has left is read for what was typed, if anything", async () => {
-	const typed = save("Left", null, "My own words");
-	const empty = save("Left", null);
-	for (const id of [typed, empty]) store.updateNote(id, { transcript: "[]" });
-	expect(await runner.request(empty)).toMatchObject({ reason: "empty_note" });
-	await runner.request(typed);
-	expect(models.asked.map(({ text }) => text)).toEqual([
-		"## Note Text (pre-context — build on this)\nMy own words",
-	]);
+test("a note that its only recording has left gets no summary of what was typed", async () => {
+	const id = save("Left", null, "My own words");
+	store.updateNote(id, { transcript: "[]" });
+	expect(await runner.request(id)).toMatchObject({ reason: "empty_note" });
+});
+
+test("only new words get a summary: no names, no moves, and nothing that was struck out", async () => {
+	const id = save("Call", null);
+	const record = (words: string) => {
+		const { id: transcriptionId } = store.saveTranscription(words, null, { noteId: id });
+		return { text: words, source: "mic", transcriptionId };
+	};
+	const write = (...lines: object[]) => store.updateNote(id, { transcript: JSON.stringify(lines) });
+	const [one, two] = ["See you on Friday", "Then I'll bring a cake"].map(record) as [object, object];
+	write(one, two);
+	await runner.request(id);
+	write(one, { ...two, speakerName: "Eva" });
+	expect(await runner.request(id)).toMatchObject({ skipped: true });
+	record("Don't write this down");
+	write(one);
+	expect(await runner.request(id)).toMatchObject({ skipped: true });
+	write(one, { text: "Said without a recording", source: "system" });
+	expect(await runner.request(id)).toEqual({ success: true });
+	expect(models.asked).toHaveLength(2);
+	expect(models.asked[1]?.text).toContain("Said without a recording");
 });
 
 test("what was typed meanwhile stays, and the note is summed up once more", async () => {

@@ -100,7 +100,7 @@ export class AutoBrewRunner {
 	/** Of these recordings: a summary that would only come for them doesn't. */
 	wordsRead(noteId: number, recordingIds: readonly number[]): void {
 		this.needs.databaseManager.markSummarised(recordingIds);
-		if (this._findUnread(noteId).some((recording) => !recording.is_summarised)) return;
+		if (this._findUnread(noteId).length > 0) return;
 		this.changed.delete(noteId);
 		this._unschedule(noteId);
 		if (!this.queue.includes(noteId)) return;

@@ -61,8 +61,8 @@ export class DeletedNotes {
 		this.hub.noteChanges.added(restored.note);
 		for (const child of restored.children) this.hub.noteChanges.moved(child);
 		// Their summary may have been due meanwhile.
-		const latest = findUnsummarised(this.hub.databaseManager.getRecordingTimes(id));
-		if (latest.some((recording) => !recording.is_summarised)) this.hub.noteChanges.brew(restored.note);
+		const unread = findUnsummarised(this.hub.databaseManager.getRecordingTimes(id));
+		if (unread.length > 0) this.hub.noteChanges.brew(restored.note);
 		return { success: true, note: restored.note };
 	}
 	/** Notes that were one in the other and are both deleted can come back in any order. */

@@ -19,7 +19,7 @@ interface OneOnOneNeeds {
 			DatabaseManager,
 			"getNote" | "getSpeakerMappings" | "setSpeakerMapping" | "updateNote" | "transaction"
 		>;
-	noteChanges: Pick<NoteChanges, "changed" | "brewRewritten">;
+	noteChanges: Pick<NoteChanges, "changed">;
 	log?: Pick<Log, "info" | "warn">;
 }
 
@@ -59,7 +59,6 @@ export function createOneOnOneLabels({
 		});
 		if (!updated) return;
 		noteChanges.changed(updated);
-		noteChanges.brewRewritten(updated);
 		log.info("Named the other voice on a 1-on-1 from the invite", { noteId, speakerId: speaker }, "speaker");
 	};
 	return ({ id: noteId }: Pick<NoteItem, "id">): void => {

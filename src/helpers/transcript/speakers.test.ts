@@ -11,7 +11,6 @@ let opened: ReturnType<typeof openTestStore>;
 let noteId: number;
 const noteChanges = {
 	changed: vi.fn<(note: NoteItem) => void>(),
-	brewRewritten: vi.fn<(note: NoteItem) => void>(),
 };
 beforeEach(() => {
 	vi.resetAllMocks();
@@ -58,7 +57,6 @@ test.each<[string, unknown, StoredSegment[], string]>([
 	expect(await label(participants, lines)).toBe(names);
 	const isNamed = names.includes("Ada");
 	expect(opened.store.getSpeakerMappings(noteId)).toHaveLength(isNamed ? 1 : 0);
-	expect(noteChanges.brewRewritten).toHaveBeenCalledTimes(isNamed ? 1 : 0);
 });
 
 test("a name that somebody gave the other voice stays", async () => {

@@ -112,10 +112,12 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 			try {
 				const moved = store.moveTranscriptionToNote(transcriptionId, noteId);
 				if (!moved.success) return moved;
-				for (const note of [moved.sourceNote, moved.targetNote]) {
-					if (!note) continue;
-					noteChanges.changed(note);
-					noteChanges.brewRewritten(note);
+				const { sourceNote, targetNote } = moved;
+				noteChanges.changed(targetNote);
+				noteChanges.brewRewritten(targetNote);
+				if (sourceNote) {
+					noteChanges.changed(sourceNote);
+					hub.autoBrewRunner.wordsRead(sourceNote.id, []); // a summary that would only come for them doesn't
 				}
 				hub.recordingChanges.changed(moved.transcription);
 				return moved;

@@ -8,15 +8,12 @@ import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { ShellPage } from "#types/shell.ts";
 import type { NoteItem, NoteUpdates } from "#types/store.ts";
 import type { NoteUpdateResult } from "#types/storeResults.ts";
-import { shouldTriggerAutoBrewForNoteUpdate } from "#utils/brews/autoBrewTriggers.ts";
 import { editNoteTranscript } from "#utils/transcript/applyTranscriptEdit.ts";
 
 export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
 	deletedNotes: DeletedNotes;
-	/** Notes that are being recorded; the end of the recording brews them. */
-	activeRecordingNoteIds: ReadonlySet<number>;
 	/** Names the other voice of a conversation of two after the note's participants. */
 	labelOneOnOne: (note: NoteItem) => void;
 }
@@ -36,25 +33,18 @@ export const notesHandlers = (hub: NotesNeeds) => {
 	};
 
 	/** Summaries come along with their chips. */
-	const followChips = (noteId: number) => {
-		for (const note of store.followBrewChips(noteId)) noteChanges.changed(note);
+	const followChips = (noteId: number, before?: string) => {
+		for (const note of store.followBrewChips(noteId, before)) noteChanges.changed(note);
 	};
-	const updateNote = (
-		id: number,
-		updates: NoteUpdates,
-		options?: { suppressAutoBrew?: boolean; over?: string },
-	): NoteUpdateResult => {
+	const updateNote = (id: number, updates: NoteUpdates, options?: { over?: string }): NoteUpdateResult => {
+		const before = updates.content === undefined ? undefined : store.getNote(id)?.content;
 		const result = store.updateNote(id, updates, options);
 		const { success, note, cascaded = [] } = result;
 		if (!success || !note) return result;
 		noteChanges.changed(note, updates.content === undefined ? undefined : options?.over);
-		if (updates.content !== undefined) followChips(id);
+		if (updates.content !== undefined) followChips(id, before);
 		for (const subnote of cascaded) noteChanges.moved(subnote);
 		if (updates.participants) hub.labelOneOnOne(note);
-		const isRecording = hub.activeRecordingNoteIds.has(note.id);
-		if (shouldTriggerAutoBrewForNoteUpdate({ updates, options, isRecording })) {
-			noteChanges.brewRewritten(note);
-		}
 		return result;
 	};
 

@@ -57,7 +57,6 @@ function createHub() {
 			cancelBrew: () => {},
 			wordsRead: () => {},
 		},
-		activeRecordingNoteIds: new Set<number>(),
 		labelOneOnOne: () => {},
 		windows: fakeShell().windows,
 		dialogs: { openFolder: async () => null, save: chosenFile },
@@ -101,10 +100,8 @@ test("a changed note: windows, search, files and brews follow after the answer",
 		atOnce: [],
 		afterwards: [`note-updated ${parent}`, `indexed ${parent}`, `note-updated ${child.note.id}`],
 	});
-	const rewritten = await follow(() => updateNote(parent, { transcript: "words" }, {}));
-	expect(rewritten.atOnce).toEqual([`brew ${parent} in 25000`]);
-	hub.activeRecordingNoteIds.add(parent);
-	expect((await follow(() => updateNote(parent, { transcript: "more" }, {}))).atOnce).toEqual([]);
+	// Whoever names speakers or strikes out lines has said nothing new.
+	expect((await follow(() => updateNote(parent, { transcript: "words" }, {}))).atOnce).toEqual([]);
 	const unknown = await follow(() => updateNote(parent, { nothing: 1 } as never, {}));
 	expect(unknown).toEqual({ atOnce: [], afterwards: [] });
 });
@@ -223,12 +220,12 @@ test("a recording that moves takes its words along, and both notes follow", asyn
 	const { slices } = brewsHandlers(hub).getNoteTranscriptSlices(source) as { slices: unknown };
 	expect(slices).toMatchObject([{ transcriptionId: id, ranges: [{ start: 0, end: 1 }] }]);
 	const moved = await follow(() => brewsHandlers(hub).moveTranscriptionToNote(id, target));
-	expect(moved.atOnce).toEqual([`brew ${source} in 25000`, `brew ${target} in 25000`]);
+	expect(moved.atOnce).toEqual([`brew ${target} in 25000`]);
 	expect(moved.afterwards).toEqual([
-		`note-updated ${source}`,
-		`indexed ${source}`,
 		`note-updated ${target}`,
 		`indexed ${target}`,
+		`note-updated ${source}`,
+		`indexed ${source}`,
 		`transcription-updated ${id}`,
 	]);
 });

@@ -87,8 +87,6 @@ interface PageRecordingsNeeds {
 
 /** The recordings that windows have begun. Each ends once: by its stop, with its window, or with the application. */
 export class PageRecordings {
-	/** Their transcripts are still being written. */
-	readonly activeNoteIds = new Set<number>();
 	private readonly recordings = new Map<string, PageRecording>();
 	private readonly log: Log;
 	private isEnding = false;
@@ -117,7 +115,6 @@ export class PageRecordings {
 			dropped: new AbortController(),
 		};
 		this.recordings.set(token, recording);
-		if (noteId !== null) this.activeNoteIds.add(noteId);
 		capture.add(() => this.needs.systemAudio.leave(token));
 		capture.add(
 			onPageGone(page, () => {
@@ -301,8 +298,6 @@ export class PageRecordings {
 		this.recordings.delete(token);
 		this.needs.liveCallTranscriber.endBatch(token);
 		if (noteId === null) return;
-		const isRecordedElsewhere = [...this.recordings.values()].some((other) => other.noteId === noteId);
-		if (!isRecordedElsewhere) this.activeNoteIds.delete(noteId);
 		const brew = () => inBackground(this.log, "Recording-end auto brew", this.brew(noteId));
 		setTimeout(brew, this.needs.brewDelayMs ?? RECORDING_END_BREW_NET_DELAY_MS).unref();
 	}

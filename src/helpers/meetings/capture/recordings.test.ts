@@ -25,7 +25,6 @@ test("both sides of a conversation come into the note as it is by then, and the 
 	const app = startRecordings();
 	const noteId = app.newNote();
 	const { token, sessionDir } = app.open(noteId);
-	expect(app.recordings.activeNoteIds).toEqual(new Set([noteId]));
 	app.say(token, "mic", 900, 0, 0);
 	app.say(token, "system", 0, 0, 900);
 	app.store.appendDictationToNote(noteId, "typed meanwhile");
@@ -46,7 +45,7 @@ test("both sides of a conversation come into the note as it is by then, and the 
 	});
 	expect(app.lines(noteId)).toEqual(["you: typed meanwhile", "you: question", "?: answer"]);
 	expect(app.audioStorageManager.getAudioBuffer(row!.id)).toHaveLength(44 + 3 * 48_000);
-	expect([existsSync(sessionDir), app.recordings.activeNoteIds.size, app.left]).toEqual([false, 0, [token]]);
+	expect([existsSync(sessionDir), app.left]).toEqual([false, [token]]);
 	await settled(() => app.request.mock.calls.length === 1);
 	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Invalid session token" });
 });
@@ -303,7 +302,7 @@ test.each([
 	app.say(app.open(noteId).token, "mic", 900);
 	app.recognise.mockResolvedValueOnce(heard("words"));
 	app.page.events.emit(event as "loaded");
-	await settled(() => app.recordings.activeNoteIds.size === 0);
+	await settled(() => app.lines(noteId).length > 0);
 	expect(app.lines(noteId)).toEqual(["you: words"]);
 });
 

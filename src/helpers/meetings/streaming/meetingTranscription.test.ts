@@ -87,10 +87,9 @@ async function startMeetings(dialect: Dialect = "openai-realtime", changes: Part
 }
 
 test("words are told as they are spoken, and the note has the last one before the stop answers", async () => {
-	const { meetings, newNote, lines, told, say, session, isOpen, rows, recordings } = await startMeetings();
+	const { meetings, newNote, lines, told, say, session, isOpen, rows } = await startMeetings();
 	const noteId = newNote();
 	await isOpen({ ...own, noteId });
-	expect(recordings.activeNoteIds).toEqual(new Set([noteId]));
 	say("system", 900);
 	(await session(1)).final(1, "How many people will come?");
 	await vi.waitUntil(() => told.length === 1);
@@ -100,7 +99,7 @@ test("words are told as they are spoken, and the note has the last one before th
 		transcript: expect.stringContaining("chairs"),
 	});
 	expect(lines(noteId)).toEqual(["speaker_0: How many people will come?", "speaker_0: We need chairs."]);
-	expect([recordings.activeNoteIds.size, rows(noteId)]).toEqual([0, []]);
+	expect(rows(noteId)).toEqual([]);
 });
 
 test("what is said while the line is broken comes first on the next one", async () => {
@@ -225,13 +224,13 @@ test("a line that the service corrects replaces the old one", async () => {
 });
 
 test("without a key nothing begins, and nobody else is asked", async () => {
-	const { meetings, page, newNote, keys, asked, recordings, kept, isOpen } = await startMeetings();
+	const { meetings, page, newNote, keys, asked, kept, isOpen } = await startMeetings();
 	keys.openai = " ";
 	expect(await meetings.start(page, { ...own, noteId: newNote() })).toEqual({
 		success: false,
 		error: "No OpenAI API key configured. Add your key in Settings.",
 	});
-	expect([asked.mock.calls, recordings.activeNoteIds.size, kept()]).toEqual([[], 0, []]);
+	expect([asked.mock.calls, kept()]).toEqual([[], []]);
 	keys.openai = "sk-test";
 	await isOpen(own);
 	await meetings.stop();
@@ -416,7 +415,7 @@ test("when the clock is set back, what follows is heard at the end and stands be
 });
 
 test("a service that is left hears no more, and the rest is recognised from the recording", async () => {
-	const { meetings, newNote, say, session, isOpen, leaveService, recordings } = await startMeetings();
+	const { meetings, newNote, say, session, isOpen, leaveService } = await startMeetings();
 	await isOpen({ ...own, noteId: newNote() });
 	say("mic", 900);
 	(await session(0)).final(1, "How many people will come?");
@@ -426,7 +425,6 @@ test("a service that is left hears no more, and the rest is recognised from the 
 	say("mic", 900, 900);
 	await meetings.stop();
 	expect(heard()).toBe(before);
-	expect(recordings.activeNoteIds.size).toBe(0);
 });
 
 test("what can't be recognised at the end is marked beside what was heard, until it is tried again", async () => {

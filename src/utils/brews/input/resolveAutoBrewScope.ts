@@ -7,7 +7,7 @@ const DAY_MS = 86_400_000;
 type RecordingFacts = Pick<TranscriptionItem, "id" | "timestamp"> & { has_words: Flag; is_summarised: Flag };
 /**
  * What the next summary is about: the words that none has read yet. Of older ones than a day nobody wanted any, or
- * they were corrected since. Where all have been read, the newest has changed.
+ * they were corrected since.
  *
  * @param recordings the newest first
  */
@@ -15,8 +15,7 @@ export function findUnsummarised<T extends RecordingFacts>(recordings: readonly 
 	const spoken = recordings.filter((recording) => recording.has_words);
 	const ageOf = ({ timestamp }: T) =>
 		parseStoreTime(spoken[0]?.timestamp ?? "").getTime() - parseStoreTime(timestamp).getTime();
-	const unread = spoken.filter((recording) => !recording.is_summarised && ageOf(recording) < DAY_MS);
-	return spoken.every((recording) => recording.is_summarised) ? spoken.slice(0, 1) : unread;
+	return spoken.filter((recording) => !recording.is_summarised && ageOf(recording) < DAY_MS);
 }
 
 interface ScopeInput {
@@ -24,12 +23,12 @@ interface ScopeInput {
 	contextEnabled?: boolean;
 	hasTranscript?: boolean;
 	/** Those that the summary is about, the newest first. */
-	recordings?: readonly Pick<TranscriptionItem, "id" | "text">[];
+	recordings?: readonly Pick<TranscriptionItem, "id">[];
 	slices?: readonly TranscriptSlice[];
 }
 interface AutoBrewPart {
 	transcriptionId: number;
-	/** Its lines of the note's transcript; none when they can't be found there. */
+	/** Its lines of the note's transcript; none where that is plain text. */
 	ranges: readonly SegmentRange[];
 }
 export interface AutoBrewScope {
@@ -37,14 +36,14 @@ export interface AutoBrewScope {
 	includeNoteBody: boolean;
 	/** What is read, in the order in which it was said; nothing where it is the whole note. */
 	parts: readonly AutoBrewPart[];
-	reason: "context_on" | "no_transcript" | "no_recordings" | "new_recordings" | "no_words";
+	reason: "context_on" | "no_transcript" | "no_recordings" | "new_recordings";
 }
 
 /**
  * What a summary that comes by itself reads. Without its history, a fourth call gets a summary of that call, not one of
- * all four. In doubt it reads more: people take a summary for complete.
+ * all four. In doubt it reads more: people take a summary for complete. Null: somebody has struck out all that was new.
  */
-export function resolveAutoBrewScope(input: ScopeInput): AutoBrewScope {
+export function resolveAutoBrewScope(input: ScopeInput): AutoBrewScope | null {
 	const { contextEnabled, hasTranscript, recordings = [], slices = [] } = input;
 	const wholeNote = (reason: AutoBrewScope["reason"], includeNoteBody: boolean): AutoBrewScope => ({
 		scope: "whole_note",
@@ -52,14 +51,14 @@ export function resolveAutoBrewScope(input: ScopeInput): AutoBrewScope {
 		parts: [],
 		reason,
 	});
+	const parts = recordings.toReversed().flatMap(({ id }): AutoBrewPart[] => {
+		const slice = slices.find(({ transcriptionId }) => transcriptionId === id);
+		const isThere = slice?.matched || slice?.reason === "unsegmented";
+		return isThere ? [{ transcriptionId: id, ranges: slice.ranges ?? [] }] : [];
+	});
+	if (hasTranscript && recordings.length > 0 && parts.length === 0) return null;
 	if (contextEnabled) return wholeNote("context_on", true);
 	if (!hasTranscript) return wholeNote("no_transcript", true);
 	if (recordings.length === 0) return wholeNote("no_recordings", false);
-	const parts = recordings.toReversed().flatMap(({ id, text }): AutoBrewPart[] => {
-		const slice = slices.find(({ transcriptionId }) => transcriptionId === id);
-		const ranges = slice?.matched ? (slice.ranges ?? []) : [];
-		return ranges.length > 0 || text.trim() ? [{ transcriptionId: id, ranges }] : [];
-	});
-	if (parts.length === 0) return wholeNote("no_words", false);
 	return { scope: "new_recordings", includeNoteBody: false, parts, reason: "new_recordings" };
 }
