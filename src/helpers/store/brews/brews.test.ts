@@ -105,6 +105,7 @@ test("a summary goes where its chip was moved to, but not where that was copied 
 	for (const id of [from, to]) store.updateNote(id, { content: chip, enhanced_content: "Text" });
 	expect(store.followBrewChips(to)).toEqual([]);
 	store.updateNote(from, { content: "Cut" });
+	expect(store.followBrewChips(to, `${chip}\n`)).toEqual([]); // of the copy another word was changed
 	expect(store.followBrewChips(to)).toMatchObject([
 		{ id: from, content: "Cut", enhanced_content: null },
 		{ id: to, content: chip },
