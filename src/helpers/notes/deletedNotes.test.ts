@@ -56,6 +56,20 @@ test("a note comes back to its place, with the sub-notes that nobody has moved s
 	expect(parentOf(note)).toBeNull();
 });
 
+test("a note comes back also when its workspace was deleted after it", () => {
+	const { store, start } = open();
+	const created = store.createFolder("Trip");
+	if (!created.success) throw new Error(created.error);
+	const [note, left] = ["Note", "Left"].map(
+		(title) => store.saveNote(title, "Words", "personal", null, null, created.folder.id).note.id,
+	) as [number, number];
+	const notes = start();
+	notes.delete(note);
+	expect(store.deleteFolder(created.folder.id)).toMatchObject({ notes: [{ id: left }] });
+	const personal = store.getFolders().find(({ name }) => name === "Personal")?.id;
+	expect(notes.restore(note)).toMatchObject({ note: { content: "Words", folder_id: personal } });
+});
+
 test("a note and the one above it are one in the other again, whichever was deleted or comes back first", () => {
 	const { store, start, below, parentOf } = open();
 	const top = store.saveNote("Top", "").note.id;

@@ -75,6 +75,13 @@ export const foldersStore = (ctx: StoreContext, brews: Pick<BrewsStore, "release
 			if (!folder) return refuse("Folder not found");
 			if (folder.is_default) return refuse("Cannot delete default folders");
 			const gone = ctx.transaction(() => {
+				// Those that are deleted already can come back as long as a window offers it.
+				ctx
+					.sql(
+						`UPDATE notes SET folder_id = (SELECT id FROM folders WHERE name = 'Personal' AND is_default = 1)
+						WHERE folder_id = ? AND deleted_at IS NOT NULL`,
+					)
+					.run(id);
 				const heirs = brews.releaseBrews("SELECT id FROM notes WHERE folder_id = ?", id);
 				const notes = ctx
 					.sql<Pick<NoteItem, "id" | "created_at">>(

@@ -125,7 +125,11 @@ test("folders: names, order and what a deletion takes along", () => {
 	for (const id of [notes[1]!, store.saveNote("Elsewhere", "").note.id])
 		store.createBrew(id, null, "Summary", "Short");
 	query("UPDATE folders SET cloud_id = 'c' WHERE id = 3");
-	expect(store.deleteFolder(3)).toMatchObject({ success: true, id: 3, notes: notes.map((id) => ({ id })) });
+	expect(store.deleteFolder(3)).toMatchObject({
+		success: true,
+		id: 3,
+		notes: notes.slice(1).map((id) => ({ id })),
+	});
 	expect(query("SELECT count(*) AS left FROM note_brews")).toEqual([{ left: 1 }]);
 	expect(query("SELECT name FROM folders WHERE id = 3")).toEqual([{ name: "__deleted_3_Work" }]);
 	expect(store.createFolder("Work")).toMatchObject({ success: true });
