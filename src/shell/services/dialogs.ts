@@ -28,6 +28,8 @@ export interface DialogDeps {
 	printError(text: string): void;
 }
 
+const DOUBLE_CLICK_MS = 1000;
+
 export function createDialogs(deps: DialogDeps): ShellDialogs {
 	const { platform, env, bus, commands, askInWindow, log, words } = deps;
 	const home = env.HOME ?? env.USERPROFILE ?? "/";
@@ -39,13 +41,14 @@ export function createDialogs(deps: DialogDeps): ShellDialogs {
 			: []),
 		typedChooser(askInWindow, home, words),
 	];
-	const open = new Set<string>();
-	/** Null also for a second press: one dialog is enough. */
+	const openedAt = new Map<string, number>();
+	/** Null also for a double click. Whoever asks later doesn't see the open dialog: it may lie behind a window. */
 	const choose = async (request: FileRequest): Promise<string | null> => {
 		const name = JSON.stringify(request);
-		if (open.has(name)) return null;
-		open.add(name);
-		return ask(request).finally(() => open.delete(name));
+		const now = performance.now();
+		if (now - (openedAt.get(name) ?? -DOUBLE_CLICK_MS) < DOUBLE_CLICK_MS) return null;
+		openedAt.set(name, now);
+		return ask(request).finally(() => openedAt.delete(name));
 	};
 	const ask = async (request: FileRequest): Promise<string | null> => {
 		if (!hasScreen) throw new Error("Files can't be chosen without a screen");

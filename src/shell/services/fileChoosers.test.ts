@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import type { ToolResult } from "#shell/processes/runTool.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { createDialogs, type DialogDeps } from "./dialogs.ts";
@@ -72,6 +72,8 @@ test("a double click opens one dialog", async () => {
 	expect(await Promise.all([dialogs.openFolder(), dialogs.openFolder()])).toEqual(["/x", null]);
 	expect(await dialogs.openFolder()).toBe("/x");
 	expect(calls).toHaveLength(2);
+	vi.spyOn(performance, "now").mockReturnValueOnce(0).mockReturnValueOnce(2000); // the first one lies behind a window
+	expect(await Promise.all([dialogs.openFolder(), dialogs.openFolder()])).toEqual(["/x", "/x"]);
 });
 
 test("without any dialog program a path is typed, until it can be used", async () => {
