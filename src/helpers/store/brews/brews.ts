@@ -270,7 +270,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 		 * A chip that was cut out of one note and pasted into another takes its summary along, also out of a note that has gone
 		 * since. One that stood there `before` may have been copied. Answers the notes that this has changed.
 		 */
-		followBrewChips: ctx.attempt("Error moving brews", "notes", (noteId: number, before = "") =>
+		followBrewChips: ctx.attempt("Error moving brews", "notes", (noteId: number, before: string = "") =>
 			ctx.transaction(() => {
 				const changed = findBrewChipsInContent(notes.getNote(noteId)?.content).flatMap(({ brewId }) => {
 					if (contentHasBrewChip(before, brewId)) return [];
