@@ -1,4 +1,5 @@
 import { KEYED_PROVIDERS, keySettingOf } from "#config/providers.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
@@ -11,9 +12,9 @@ import {
 	type ModelPresetConfig,
 	mergePresetLists,
 	type PresetReadiness,
+	readerOf,
 	tierToPreset,
 } from "#utils/catalogue/presets/modelPresets.ts";
-import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
 import type { InstalledModels } from "./canWorkHere.ts";
 import { useLocalCatalogStore } from "./catalogueStores.ts";
 import { assignEngines, type EngineChoice } from "./chooseEngines.ts";
@@ -22,7 +23,7 @@ import { modelRegistry } from "./modelRegistry.ts";
 /** The engines that work together now. */
 export const captureCurrentPreset = (settings: SettingsValues = getSettings()): ModelPresetConfig => ({
 	stt: captureSttConfig(settings),
-	llm: captureLlmConfig({ ...textChoiceOf(settings), disableThinking: settings.textAgentDisableThinking }),
+	llm: captureLlmConfig(selectTextReader(settings), settings.textAgentDisableThinking),
 });
 
 /** Those of the catalogue, then the user's own. */
@@ -33,7 +34,7 @@ export const listPresets = (
 
 export const choiceOf = ({ id, stt, llm }: ModelPreset): EngineChoice => ({
 	speech: hearerOf(stt),
-	text: llm,
+	text: readerOf(llm),
 	presetId: id,
 });
 /** Puts a preset in force, whatever it still needs: callers look at its readiness first. */

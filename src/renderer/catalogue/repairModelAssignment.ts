@@ -2,6 +2,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { readBy } from "#utils/reasoning/whoReads.ts";
 import { assignTextAgent } from "./assignTextAgent.ts";
 import { syncModelsIncompleteFlag } from "./modelGate.ts";
 import { modelRegistry } from "./modelRegistry.ts";
@@ -21,7 +22,7 @@ export async function repairStaleLocalModelAssignments(): Promise<boolean> {
 		return false;
 	}
 	if (getTextReader().model !== model) return false; // another one was chosen meanwhile
-	assignTextAgent({ route: "onDevice", provider: "local", model: "" });
+	assignTextAgent(readBy("local"));
 	syncModelsIncompleteFlag();
 	return true;
 }

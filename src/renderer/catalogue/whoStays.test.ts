@@ -4,7 +4,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import { captureLlmConfig, captureSttConfig } from "#utils/catalogue/presets/modelPresets.ts";
-import { textChoiceOf, whoReads } from "#utils/reasoning/whoReads.ts";
+import { readBy, textChoiceOf, whoReads } from "#utils/reasoning/whoReads.ts";
 import { byService, whoHears } from "#utils/speech/whoHears.ts";
 
 vi.mock("#renderer/account/authProvider.ts", () => ({
@@ -82,7 +82,7 @@ const inForce = (settings: SettingsValues) =>
 const choose = (provider: string, model = "m") =>
 	desk.chooseEngines({
 		speech: byService(provider, model),
-		text: { route: "ownProvider", provider, model },
+		text: readBy(provider, model),
 	});
 const pull = async (settings: object) => {
 	account = settings;
@@ -102,7 +102,10 @@ const WAYS = {
 	Groq: () => choose("groq"),
 	"a preset for OpenAI": () => {
 		const settings = { ...initial, ...at("openai") };
-		const engines = { stt: captureSttConfig(settings), llm: captureLlmConfig(textChoiceOf(settings)) };
+		const engines = {
+			stt: captureSttConfig(settings),
+			llm: captureLlmConfig(whoReads(textChoiceOf(settings))),
+		};
 		desk.chooseEngines(desk.choiceOf({ id: "office", name: "Office", ...engines }));
 	},
 	"another computer's OpenAI": () => pull(at("openai")),
@@ -168,7 +171,7 @@ test("a key that is typed for something else brings nobody in whom another compu
 
 test("a preset on its way comes, though another computer changes its own choice meanwhile", async () => {
 	begin(at("groq"));
-	const engines = { stt: captureSttConfig(initial), llm: captureLlmConfig(textChoiceOf(initial)) };
+	const engines = { stt: captureSttConfig(initial), llm: captureLlmConfig(whoReads(textChoiceOf(initial))) };
 	await desk.installPreset({ id: "here", name: "Here", ...engines }, async () => {
 		await pull({ ...at("groq"), cloudTranscriptionModel: "another" });
 		return true;

@@ -4,6 +4,8 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
+import type { ModelWithStatus } from "#utils/catalogue/catalogueRecords.ts";
+import { readBy } from "#utils/reasoning/whoReads.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 Object.assign(navigator, {
@@ -109,7 +111,10 @@ test("whoever looks at other providers keeps the one that reads, until another o
 		localStorage.setItem(`${role}Provider`, "openai");
 		localStorage.setItem(`${role}Model`, "gpt-5-mini");
 	}
-	const { press, says, getSettings } = await open("modelSelection:llm");
+	const models = ["gemma-3-1b-it-q4_k_m", "gemma-3-4b-it-q4_k_m", "qwen3-8b-q4_k_m"];
+	const { press, says, getSettings } = await open("modelSelection:llm", {
+		modelGetAll: async () => models.map((id, at) => ({ id, isDownloaded: at < 2 })) as ModelWithStatus[],
+	});
 	expect(says("openai · gpt-5-mini")).toBe(true);
 	await press("Anthropic");
 	expect([says("Select a model below to activate it"), says("openai · gpt-5-mini")]).toEqual([true, true]);
@@ -125,7 +130,10 @@ test("whoever looks at other providers keeps the one that reads, until another o
 		"anthropic",
 	]);
 	await press("Local");
-	expect(getSettings()).toMatchObject({ textAgentMode: "local", cleanupProvider: "local" });
+	expect(getSettings()).toMatchObject({ textAgentMode: "local", cleanupModel: models[0] }); // one that is here
+	await press("Gemma 3 4B");
+	for (const name of ["OpenAI", "GPT-5 Mini", "Local"]) await press(name);
+	expect(getSettings().textAgentModel).toBe(models[1]);
 });
 
 test("the key that a preset lacks can be typed though text processing is off", async () => {
@@ -133,7 +141,7 @@ test("the key that a preset lacks can be typed though text processing is off", a
 	const { says } = await open("modelSelection:llm");
 	const { chooseEngines } = await import("#renderer/catalogue/chooseEngines.ts");
 	expect(says("API Key")).toBe(false);
-	act(() => chooseEngines({ text: { route: "ownProvider", provider: "groq", model: "m" } }));
+	act(() => chooseEngines({ text: readBy("groq", "m") }));
 	expect(says("API Key")).toBe(true);
 });
 

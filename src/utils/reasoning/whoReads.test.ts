@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { TextChoice } from "#types/settings.ts";
-import { canRead, whoReads } from "./whoReads.ts";
+import { canRead, readBy, settingsOf, type TextSettings, textChoiceOf, whoReads } from "./whoReads.ts";
 
 const nas = "http://nas.local/v1";
 test.each<[string, TextChoice, string, boolean]>([
@@ -30,4 +30,23 @@ test.each<[string, TextChoice, string, boolean]>([
 	const reader = whoReads(choice);
 	expect([reader.provider, canRead(reader)]).toEqual([provider, isAble]);
 	expect(reader.address).toBe(provider === "lan" && isAble ? nas : "");
+});
+
+test.each([
+	readBy("local", "gemma"),
+	readBy("groq", "big"),
+	readBy("azure", "gpt"),
+	readBy("custom", "", nas),
+	readBy("lan", "m"),
+])("whoever the settings are made to name is who reads: %j", (reader) => {
+	const before: TextSettings = {
+		textAgentMode: "self-hosted", // of an earlier version
+		textAgentProvider: "openai",
+		textAgentModel: "m",
+		textAgentCloudMode: "orvasi",
+		textAgentCloudBaseUrl: "http://left.local",
+		textAgentRemoteUrl: "http://other.local",
+		isSignedIn: true,
+	};
+	expect(whoReads(textChoiceOf({ ...before, ...settingsOf(reader) }))).toEqual(reader);
 });

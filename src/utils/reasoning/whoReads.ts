@@ -1,8 +1,9 @@
 import { CORVALEN_CLOUD_ROUTE_ENABLED } from "#config/productFeatures.ts";
-import { isProvider } from "#config/providers.ts";
+import { ENTERPRISE_PROVIDERS, isProvider } from "#config/providers.ts";
 import type { InferenceMode } from "#types/inference.ts";
 import type { TextChoice } from "#types/settings.ts";
 import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
+import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 
 /** The choice under the settings' names. */
 export interface TextSettings {
@@ -52,6 +53,28 @@ export function whoReads(choice: TextChoice): TextReader {
 	return { provider: isNamed ? provider : mode === "enterprise" ? "bedrock" : "openai", model, address: "" };
 }
 
+/** This computer ("local"), a provider, or a server of the user's own. Without a model nobody reads until one is chosen. */
+export const readBy = (named: string, model = "", server = ""): TextReader => ({
+	provider: isOwnServer(named) ? "lan" : named,
+	model: model.trim(),
+	address: isOwnServer(named) && hasOwnAddress(server) ? server.trim() : "",
+});
+
+/** The settings that make somebody read the user's text. What belongs to others stays as it is. */
+export function settingsOf({ provider, model, address }: TextReader): Partial<TextSettings> {
+	if (provider === "local")
+		return { textAgentMode: provider, textAgentProvider: provider, textAgentModel: model };
+	const mode = ENTERPRISE_PROVIDERS.includes(provider) ? "enterprise" : "providers";
+	return {
+		textAgentMode: isOwnServer(provider) ? "self-hosted" : mode,
+		textAgentProvider: isOwnServer(provider) ? "custom" : provider,
+		textAgentModel: model,
+		textAgentCloudMode: provider === "orvasi" ? provider : "byok",
+		textAgentCloudBaseUrl: address,
+		textAgentRemoteUrl: address,
+	};
+}
+
 /** Only for those who have chosen nothing else: an own key never ends in the cloud. */
 function isAccount({ mode = "providers", provider = "", cloudMode, isSignedIn }: TextChoice): boolean {
 	if (!CORVALEN_CLOUD_ROUTE_ENABLED || (isProvider(provider) && provider !== "orvasi")) return false;
@@ -60,7 +83,7 @@ function isAccount({ mode = "providers", provider = "", cloudMode, isSignedIn }:
 
 /** Whether anybody can be asked: some choose the model themselves. */
 export const canRead = ({ provider, model, address }: TextReader): boolean =>
-	model !== "" || provider === "orvasi" || (provider === "lan" && address !== "");
+	provider === "orvasi" || (provider === "lan" ? address : model) !== "";
 
 /** Whether it is still the same one, whichever of its models is chosen. */
 export const isSameReader = (one: TextReader, other: TextReader): boolean =>

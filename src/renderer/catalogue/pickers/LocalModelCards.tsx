@@ -10,6 +10,7 @@ import { type InstalledModel, useInstalledModels } from "#renderer/catalogue/use
 import { useModelDownload } from "#renderer/catalogue/useModelDownload.ts";
 import { compareByFit, fitModel } from "#utils/catalogue/grading/modelFit.ts";
 import { fitWarning, formatTokens } from "#utils/catalogue/modelFacts.ts";
+import { readBy } from "#utils/reasoning/whoReads.ts";
 import { onThisComputer } from "#utils/speech/whoHears.ts";
 import { DownloadProgressBanner } from "./DownloadProgressBanner.tsx";
 import { ModelCardList } from "./ModelCardList.tsx";
@@ -105,7 +106,7 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 	const remove = async (deleted: string) => {
 		if (!(await download.deleteModel(deleted, installed.read))) return;
 		if (modelType === "llm") {
-			const choose = (model: string) => assignTextAgent({ route: "onDevice", provider: "local", model });
+			const choose = (model: string) => assignTextAgent(readBy("local", model));
 			return goOnWithAnother("text", deleted, installed.models, choose);
 		}
 		const engine = modelType === "parakeet" ? "nvidia" : "whisper";

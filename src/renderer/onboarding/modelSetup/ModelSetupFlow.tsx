@@ -6,10 +6,10 @@ import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { areRequiredModelsAssigned, syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { isPresetInstalling, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
-import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
 import { downloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { useMachineRecommendation } from "#renderer/catalogue/useMachineRecommendation.ts";
 import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
+import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -78,7 +78,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	const isOver = useRef(false);
 	/** What "Next" has put in force, while its page is left. */
 	const written = useRef<Partial<Record<EngineRole, string>>>({});
-	const [before] = useState(() => ({ stt: whoHears(getSettings()), llm: captureCurrentPreset().llm }));
+	const [before] = useState(() => ({ stt: whoHears(getSettings()), llm: getTextReader() }));
 	const isChosenHere = useRef({ stt: false, llm: false });
 
 	const turn = (direction: "next" | "back"): void => {

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
-import { assignTextAgent, type TextAgentChoice } from "#renderer/catalogue/assignTextAgent.ts";
+import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { chooseEngines } from "#renderer/catalogue/chooseEngines.ts";
 import { installPreset, takeUpPresetInstall, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { applyPresetSettings, captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
@@ -10,6 +10,7 @@ import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { resolveModelTiers } from "#utils/catalogue/merge/modelTierMerge.ts";
 import { tierToPreset } from "#utils/catalogue/presets/modelPresets.ts";
+import { readBy } from "#utils/reasoning/whoReads.ts";
 import { byService, onThisComputer, whoHears } from "#utils/speech/whoHears.ts";
 import { readDraft, writeDraft } from "./drafts.ts";
 
@@ -20,32 +21,13 @@ beforeEach(() => {
 });
 
 const address = "http://nas:1/v1";
-test.each<[string, Parameters<typeof assignSpeech>, TextAgentChoice]>([
-	[
-		"this computer",
-		[onThisComputer("nvidia", "parakeet-tdt-0.6b-v3")],
-		{ route: "onDevice", provider: "local", model: "qwen3-8b" },
-	],
-	[
-		"providers",
-		[byService("groq", "whisper-large-v3")],
-		{ route: "ownProvider", provider: "bedrock", model: "nova" },
-	],
-	[
-		"servers of one's own",
-		[byService("custom", "w", address), "s"],
-		{
-			route: "ownProvider",
-			provider: "custom",
-			model: "m",
-			cloudBaseUrl: address,
-			remoteUrl: address,
-			customApiKey: "t",
-		},
-	],
+test.each<[string, Parameters<typeof assignSpeech>, Parameters<typeof assignTextAgent>]>([
+	["this computer", [onThisComputer("nvidia", "parakeet-tdt-0.6b-v3")], [readBy("local", "qwen3-8b")]],
+	["providers", [byService("groq", "whisper-large-v3")], [readBy("bedrock", "nova")]],
+	["servers of one's own", [byService("custom", "w", address), "s"], [readBy("custom", "m", address), "t"]],
 ])("going through the set-up changes nothing by itself: %s", (_case, speech, language) => {
 	assignSpeech(...speech);
-	assignTextAgent(language);
+	assignTextAgent(...language);
 	const inForce = () => ({
 		...captureCurrentPreset(),
 		keys: [getSettings().customTranscriptionApiKey, getSettings().textAgentCustomApiKey],
@@ -74,7 +56,7 @@ test("servers that an earlier version knew beside a provider stay, by the set-up
 	for (const role of ["stt", "llm"] as const) writeDraft(role, readDraft(role));
 	expect(inForce()).toEqual(before);
 	assignSpeech(onThisComputer("whisper", "base"));
-	assignTextAgent({ route: "onDevice", provider: "local", model: "" });
+	assignTextAgent(readBy("local"));
 	applyPresetSettings(office);
 	expect(inForce()).toEqual(before);
 });
@@ -88,8 +70,7 @@ test("whoever has left a server of their own finds its address, key and model in
 });
 
 test("a key that a locked keyring hides isn't replaced by none", () => {
-	const choice = { provider: "custom", model: "m", cloudBaseUrl: address, remoteUrl: address };
-	assignTextAgent({ route: "ownProvider", ...choice, customApiKey: "t" });
+	assignTextAgent(readBy("custom", "m", address), "t");
 	const save = vi.fn<(key: string) => void>();
 	useSettingsStore.setState({ textAgentCustomApiKey: "", setTextAgentCustomApiKey: save });
 	writeDraft("llm", readDraft("llm"));
@@ -146,7 +127,7 @@ test.each<[string, (tellSpeech: () => void) => boolean, object, string]>([
 });
 
 test("engines that work together are only replaced by both new ones", async () => {
-	assignTextAgent({ route: "onDevice", provider: "local", model: "qwen3-8b" });
+	assignTextAgent(readBy("local", "qwen3-8b"));
 	await installPreset(preset, async (_steps, tellSpeech) => {
 		tellSpeech?.();
 		return false;

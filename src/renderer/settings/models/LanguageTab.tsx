@@ -1,8 +1,8 @@
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
-import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
+import { assignTextAgent, findLeftModel } from "#renderer/catalogue/assignTextAgent.ts";
 import { useCloudCatalogStore, useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
-import { chooseEngines, readerOf, useOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
+import { chooseEngines, useOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { GpuDeviceSelect } from "#renderer/catalogue/pickers/GpuDeviceSelect.tsx";
 import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
@@ -14,23 +14,18 @@ import { SectionHead } from "#renderer/ui/Rows.tsx";
 import { Textarea } from "#renderer/ui/Textarea.tsx";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { entryOf } from "#utils/catalogue/presets/engineRoutes.ts";
-import { canRead } from "#utils/reasoning/whoReads.ts";
+import { canRead, readBy } from "#utils/reasoning/whoReads.ts";
 import { describeModel, listProviderOptions, useProviderKey } from "./providerOptions.ts";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
 
-interface LanguageTabProps {
-	/** The last one of this computer, for whoever comes back to it. */
-	localModel: string;
-	keepLocalModel(model: string): void;
-}
 /** What tidies dictations up, answers, and writes summaries. */
-export function LanguageTab({ localModel, keepLocalModel }: LanguageTabProps) {
+export function LanguageTab() {
 	const { t } = useTranslation();
 	useCloudCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
 	useLocalCatalogStore((catalogue) => catalogue.revision);
 	const inForce = useSettingsStore(useShallow(selectTextReader));
 	const lookedAt = useOpenChoices(({ open }) => open.find(({ text }) => text)?.text);
-	const { model, address, ...reader } = lookedAt ? readerOf(lookedAt) : inForce;
+	const { model, address, ...reader } = lookedAt ?? inForce;
 	const provider = entryOf(reader.provider);
 	const isOn = useSettingsStore((settings) => settings.useCleanupModel);
 	const isLocal = provider === "local";
@@ -41,19 +36,17 @@ export function LanguageTab({ localModel, keepLocalModel }: LanguageTabProps) {
 		.map((services) => listCatalogModels(services, provider))
 		.find((models) => models.length > 0);
 
-	const choose = (id: string, chosen: string) => {
-		if (inForce.provider === "local") keepLocalModel(inForce.model);
-		const own = id === "custom" && { cloudBaseUrl: address, remoteUrl: address };
-		const route = id === "local" ? "onDevice" : "ownProvider";
-		chooseEngines({ text: { route, provider: id, model: chosen, ...own } });
+	/** Whoever comes back to this computer finds the model that they had, or another one that is here. */
+	const findHere = () => {
+		const here = local.options.filter(({ isDownloaded }) => isDownloaded);
+		return (here.find(({ id }) => id === findLeftModel()) ?? here.at(-1))?.id;
 	};
 	const chooseProvider = (id: string) => {
-		const other = id === "local" ? localModel : "";
-		choose(id, id === inForce.provider ? inForce.model : other);
+		const other = () => readBy(id, id === "local" ? findHere() : "");
+		chooseEngines({ text: id === inForce.provider ? inForce : other() });
 	};
-	const chooseModel = (id: string) => choose(provider, id);
-	const assignLocal = (arrived: string) =>
-		assignTextAgent({ route: "onDevice", provider: "local", model: arrived });
+	const chooseModel = (id: string) => chooseEngines({ text: readBy(provider, id, address) });
+	const assignLocal = (arrived: string) => assignTextAgent(readBy("local", arrived));
 	return (
 		<ModelProviderPanel
 			enabled={isOn}

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
 import type { ModelSubTab } from "#config/settingsSections.ts";
@@ -28,7 +28,6 @@ interface ModelSelectionSectionProps {
 /** The engines of everything: what hears, and what works with words. */
 export default function ModelSelectionSection({ tab = "stt", onTabChange }: ModelSelectionSectionProps) {
 	const { t } = useTranslation();
-	const [localModel, keepLocalModel] = useState("");
 	useEffect(followOpenChoices, []);
 	useEffect(() => {
 		inBackground(logger, "Loading the hosted models", () => useProviderModelsStore.getState().init());
@@ -57,7 +56,7 @@ export default function ModelSelectionSection({ tab = "stt", onTabChange }: Mode
 					{
 						value: "llm",
 						label: t(`${text}.tabs.llm`),
-						content: page("appliesToLlm", <LanguageTab {...{ localModel, keepLocalModel }} />),
+						content: page("appliesToLlm", <LanguageTab />),
 					},
 				]}
 			/>

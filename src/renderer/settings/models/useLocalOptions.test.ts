@@ -4,9 +4,10 @@ import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { findWantedPreset, installPreset } from "#renderer/catalogue/presetInstall.ts";
 import { captureCurrentPreset, saveUserPreset } from "#renderer/catalogue/presetSettings.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
+import { readBy } from "#utils/reasoning/whoReads.ts";
 import { localPanelProps } from "./useLocalOptions.ts";
 
-const remote = { route: "ownProvider", provider: "openai", model: "gpt-5-mini" } as const;
+const remote = readBy("openai", "gpt-5-mini");
 
 test.each([
 	["nothing else was chosen", () => {}, ["gemma"]],
@@ -14,7 +15,7 @@ test.each([
 	["another one was asked for", (ask: (id: string) => void) => ask("qwen"), ["qwen"]],
 	["another one was refused", (ask: (id: string) => void) => ask("refused"), ["gemma"]],
 ])("a model that arrives is used if %s meanwhile", (_case, meanwhile, used) => {
-	assignTextAgent({ route: "onDevice", provider: "local", model: "" });
+	assignTextAgent(readBy("local"));
 	const arrivals: (() => void)[] = [];
 	const downloadModel = (id: string, begin: () => () => void) => id !== "refused" && arrivals.push(begin());
 	const choose = vi.fn<(id: string) => void>();
@@ -33,7 +34,7 @@ test.each([
 	["one of the other engine is in force", false, ["other"]],
 	["none is, if the other engine isn't here", true, []],
 ])("after the last model of an engine was deleted, %s", async (_case, isUseless, chosen) => {
-	assignTextAgent({ route: "onDevice", provider: "local", model: "gemma" });
+	assignTextAgent(readBy("local", "gemma"));
 	const kindOf = (id: string) => ({
 		options: [{ id, isDownloaded: true }],
 		download: { deleteModel: async () => true },
@@ -50,7 +51,7 @@ test.each([
 	["the one in force", "gemma", ["qwen"]],
 	["another one", "llama", []],
 ])("after %s was deleted, a model that is here is in force", async (_case, deleted, chosen) => {
-	assignTextAgent({ route: "onDevice", provider: "local", model: "gemma" });
+	assignTextAgent(readBy("local", "gemma"));
 	const options = ["gemma", "llama", "qwen", "phi"].map((id) => ({ id, isDownloaded: id !== "phi" }));
 	const choose = vi.fn<(id: string) => void>();
 	const kind = { options, download: { deleteModel: async () => true } };
@@ -61,7 +62,7 @@ test.each([
 
 /** Two are here, and what is asked for arrives when a test says so. */
 function offerModels(inForce: string) {
-	const choose = (model: string) => assignTextAgent({ route: "onDevice", provider: "local", model });
+	const choose = (model: string) => assignTextAgent(readBy("local", model));
 	choose(inForce);
 	const arrivals: (() => void)[] = [];
 	const download = {

@@ -1,6 +1,6 @@
 import type { InferenceMode, LocalTranscriptionProvider } from "#types/inference.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
-import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
+import { readBy, settingsOf, type TextReader, whoReads } from "#utils/reasoning/whoReads.ts";
 import {
 	byService,
 	engineOf,
@@ -11,7 +11,7 @@ import {
 	whoHearsElsewhere,
 	whoHearsHere,
 } from "#utils/speech/whoHears.ts";
-import { isOwnServer, routeOfFields } from "./engineRoutes.ts";
+import { isOwnServer } from "./engineRoutes.ts";
 
 /** The maker's cloud belongs to an account, not to a preset. */
 type PresetRoute = "onDevice" | "ownProvider";
@@ -93,27 +93,30 @@ export const hearerOf = (stt: PresetSttConfig): SpeechHearer =>
 		? onThisComputer(stt.localProvider, stt.localModel)
 		: byService(stt.cloudProvider, stt.cloudModel, stt.cloudBaseUrl);
 
-interface LanguageSettings extends Partial<Omit<PresetLlmConfig, "route" | "mode">> {
-	mode: InferenceMode;
-	provider: string;
-	model: string;
+export function captureLlmConfig(reader: TextReader, disableThinking = false): PresetLlmConfig {
+	const settings = settingsOf(reader);
+	return readLlm({
+		route: reader.provider === "local" ? "onDevice" : "ownProvider",
+		provider: settings.textAgentProvider,
+		model: settings.textAgentModel,
+		mode: settings.textAgentMode,
+		cloudMode: settings.textAgentCloudMode,
+		cloudBaseUrl: settings.textAgentCloudBaseUrl,
+		remoteUrl: settings.textAgentRemoteUrl,
+		disableThinking,
+	});
 }
-export const captureLlmConfig = (role: LanguageSettings): PresetLlmConfig =>
-	readLlm({ ...role, route: routeOfFields(role) });
+export function readerOf({ route, ...llm }: PresetLlmConfig): TextReader {
+	if (route === "onDevice") return readBy("local", llm.model);
+	const { provider, model, address } = whoReads({ ...llm, mode: llm.mode as InferenceMode });
+	return readBy(provider, model, address);
+}
 
 /** Some fields differ between engines that are the same: those of the other route, and an address that nobody chose. */
 export function configsMatch(a: ModelPresetConfig, b: ModelPresetConfig): boolean {
-	const decisive = ({ stt, llm }: ModelPresetConfig) => [
-		hearerOf(stt),
-		llm.route,
-		llm.model,
-		...(llm.route === "onDevice"
-			? []
-			: [llm.provider, llm.mode, llm.cloudMode, chosen(llm.cloudBaseUrl), chosen(llm.remoteUrl)]),
-	];
-	return JSON.stringify(decisive(a)) === JSON.stringify(decisive(b));
+	const enginesOf = ({ stt, llm }: ModelPresetConfig) => [hearerOf(stt), readerOf(llm)];
+	return JSON.stringify(enginesOf(a)) === JSON.stringify(enginesOf(b));
 }
-const chosen = (address: string): string => (hasOwnAddress(address) ? address : "");
 
 export type PresetReadiness = "ready" | "needsDownload" | "needsKey" | "unavailable";
 export type PresetModelKind = "whisper" | "parakeet" | "llm";

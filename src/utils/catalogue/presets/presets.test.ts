@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import type { InferenceMode } from "#types/inference.ts";
-import { type EngineRoute, routeFields, routeOfFields } from "./engineRoutes.ts";
+import { readBy } from "#utils/reasoning/whoReads.ts";
 import {
 	captureLlmConfig,
 	captureSttConfig,
@@ -13,34 +12,16 @@ import {
 	usesMakersCloud,
 } from "./modelPresets.ts";
 
-test.each<[EngineRoute, string[], unknown]>([
-	["onDevice", ["openai"], ["local", "local", undefined]],
-	["ownProvider", ["groq", "openai"], ["providers", "groq", "byok"]],
-	["ownProvider", ["", "groq"], ["providers", "groq", "byok"]],
-	["ownProvider", ["", "local"], ["providers", "openai", "byok"]],
-	["ownProvider", ["orvasi", ""], ["providers", "openai", "byok"]],
-	["ownProvider", ["custom"], ["self-hosted", "custom", "byok"]],
-	["ownProvider", ["azure"], ["enterprise", "azure", "byok"]],
-	["talvenmarkCloud", ["openai"], null],
-])("the route %s among %j", (route, providers, expected) => {
-	const fields = routeFields(route, ...providers);
-	expect(fields && [fields.mode, fields.provider, fields.cloudMode]).toEqual(expected);
-	expect(fields && routeOfFields(fields)).toBe(expected && route);
-});
-
 const local = {
 	stt: captureSttConfig({ useLocalWhisper: true, whisperModel: " turbo ", cloudTranscriptionModel: "m" }),
-	llm: captureLlmConfig({ mode: "local", provider: "local", model: "gemma" }),
+	llm: captureLlmConfig(readBy("local", "gemma")),
 };
 const hosted = {
 	stt: { ...local.stt, route: "ownProvider" as const },
-	llm: captureLlmConfig({ mode: "providers", provider: "groq", model: "big", cloudMode: "byok" }),
+	llm: captureLlmConfig(readBy("groq", "big")),
 };
-const role = (
-	provider: string,
-	more: Partial<{ model: string; cloudMode: string; mode: InferenceMode }> = {},
-) => ({
-	llm: captureLlmConfig({ mode: "providers", provider, model: "big", cloudMode: "byok", ...more }),
+const role = (provider: string, model = "big", server = "") => ({
+	llm: captureLlmConfig(readBy(provider, model, server)),
 });
 
 test.each<[string, Partial<ModelPresetConfig>, Partial<ModelPresetConfig>, boolean]>([
@@ -48,7 +29,8 @@ test.each<[string, Partial<ModelPresetConfig>, Partial<ModelPresetConfig>, boole
 	["another model on this computer", local, { stt: { ...local.stt, localModel: "base" } }, false],
 	["another route", local, { stt: hosted.stt }, false],
 	["another provider", hosted, role("openai"), false],
-	["another server", hosted, { llm: { ...hosted.llm, remoteUrl: "http://nas" } }, false],
+	["another server", role("custom", "", "http://nas"), role("custom", "", "http://other"), false],
+	["the address of somebody else", hosted, { llm: { ...hosted.llm, remoteUrl: "http://nas" } }, true],
 	[
 		"an address that nobody chose",
 		hosted,
@@ -80,10 +62,10 @@ test.each<[string, Partial<ModelPresetConfig>, PresetReadiness]>([
 		"needsDownload",
 	],
 	["a missing key", role("openai"), "needsKey"],
-	["a provider that takes none", role("bedrock", { mode: "enterprise" }), "ready"],
-	["a provider without a model", role("groq", { model: "" }), "unavailable"],
-	["a server of one's own that knows its model", role("custom", { model: "" }), "ready"],
-	["the maker's cloud", role("openai", { cloudMode: "orvasi" }), "unavailable"],
+	["a provider that takes none", role("bedrock"), "ready"],
+	["a provider without a model", role("groq", ""), "unavailable"],
+	["a server of one's own that knows its model", role("custom", "", "http://nas"), "ready"],
+	["the maker's cloud", { llm: { ...hosted.llm, cloudMode: "orvasi" } }, "unavailable"],
 ])("readiness: %s", (_case, change, expected) => {
 	const config = { ...local, ...change };
 	expect(describeReadiness(config, machine)).toBe(expected);
