@@ -119,7 +119,7 @@ const toGroq: Changes = { Groq: "groq groq", "another computer's Groq": "groq gr
 
 test.each<[string, object, stays: string, Changes]>([
 	["this computer", {}, "local local", { Groq: "groq groq" }],
-	["a service", at("groq"), "groq groq", { "another computer's own models": "local groq" }],
+	["a service", at("groq"), "groq groq", {}],
 	[
 		"a service without its key",
 		at("openai"),

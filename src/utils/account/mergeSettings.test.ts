@@ -80,6 +80,7 @@ test("a change made here is unsent until the account has it", () => {
 
 const here = { useLocalWhisper: "true", transcriptionMode: "local", cloudTranscriptionProvider: "openai" };
 const away = { useLocalWhisper: "false", transcriptionMode: "providers", cloudTranscriptionProvider: "groq" };
+const keyless = { ...away, cloudTranscriptionProvider: "openai" };
 const server = { ...away, transcriptionMode: "self-hosted", remoteTranscriptionUrl: "http://nas.local" };
 test.each<[string, object, object, object, string[]]>([
 	["whoever is heard here stays so", away, here, here, ["useLocalWhisper", "cloudTranscriptionProvider"]],
@@ -90,7 +91,15 @@ test.each<[string, object, object, object, string[]]>([
 		server,
 		["useLocalWhisper", "cloudTranscriptionProvider"],
 	],
-	["whoever is heard elsewhere follows, also back", here, away, away, []],
+	["whoever is heard elsewhere follows", { ...away, cloudTranscriptionProvider: "mistral" }, away, away, []],
+	[
+		"but not back to this computer, as long as that works",
+		here,
+		away,
+		away,
+		["useLocalWhisper", "cloudTranscriptionProvider"],
+	],
+	["a service without its key gives way to it", here, keyless, keyless, []],
 	[
 		"a choice that was made here isn't mixed with another",
 		{ ...here, whisperModel: "small" },
@@ -100,7 +109,7 @@ test.each<[string, object, object, object, string[]]>([
 	],
 	[
 		"nobody is taken over who can't work here",
-		{ ...away, cloudTranscriptionProvider: "openai" },
+		keyless,
 		away,
 		away,
 		["useLocalWhisper", "cloudTranscriptionProvider"],
@@ -115,7 +124,18 @@ test.each<[string, object, object, object, string[]]>([
 ])("the choice of who hears: %s", (_case, remote, local, agreed, elsewhere) => {
 	const input = { remote: { ...remote }, local: { ...local }, agreed: { ...agreed } };
 	const merged = merge(input as Parameters<typeof merge>[0]);
-	expect(merged.taken).toEqual(local === agreed && elsewhere.length === 0 ? remote : {});
+	const isTaken = local === agreed && elsewhere.length === 0;
+	expect({ ...local, ...merged.taken }).toEqual({ ...local, ...(isTaken && remote) });
 	expect(merged.elsewhere).toEqual(expect.arrayContaining(elsewhere));
 	expect(merged.elsewhere.length > 0).toBe(elsewhere.length > 0);
+});
+
+test.each([
+	["nobody reads here", "", "true", {}],
+	["somebody does", "gemma", "true", { useCleanupModel: "true" }],
+	["nobody does, and it is switched off", "", "false", { useCleanupModel: "false" }],
+])("the switch for tidying up, where %s", (_case, textAgentModel, useCleanupModel, taken) => {
+	const local = { textAgentModel, useCleanupModel: useCleanupModel === "true" ? "false" : "true" };
+	const canWork = ({ model }: { model: string }) => model !== "";
+	expect(merge({ remote: { useCleanupModel }, local, agreed: local, canWork }).taken).toEqual(taken);
 });

@@ -25,8 +25,26 @@ const STAYS_HERE: readonly string[] = [
 	"parakeetModel",
 ];
 
+interface Choice {
+	whoIn: (texts: SettingTexts) => SpeechHearer | TextReader;
+	names: readonly string[];
+}
+const WHO_READS: Choice = {
+	whoIn: (texts) =>
+		whoReads(textChoiceOf({ textAgentMode: "local", ...texts } as Partial<TextSettings> as TextSettings)),
+	names: [
+		"textAgentMode",
+		"textAgentProvider",
+		"textAgentModel",
+		"textAgentCloudMode",
+		"textAgentCloudBaseUrl",
+		"textAgentRemoteUrl",
+		"cleanupProvider",
+		"cleanupModel",
+	],
+};
 /** Settings that say together who hears the user, and who reads their text: taken over together, or not at all. */
-const CHOICES: { whoIn: (texts: SettingTexts) => SpeechHearer | TextReader; names: readonly string[] }[] = [
+const CHOICES: readonly Choice[] = [
 	{
 		whoIn: ({ useLocalWhisper, ...texts }) =>
 			whoHears({ ...KEPT_SETTINGS, ...texts, useLocalWhisper: useLocalWhisper !== "false" }),
@@ -43,21 +61,10 @@ const CHOICES: { whoIn: (texts: SettingTexts) => SpeechHearer | TextReader; name
 			"remoteTranscriptionUrl",
 		],
 	},
-	{
-		whoIn: (texts) =>
-			whoReads(textChoiceOf({ textAgentMode: "local", ...texts } as Partial<TextSettings> as TextSettings)),
-		names: [
-			"textAgentMode",
-			"textAgentProvider",
-			"textAgentModel",
-			"textAgentCloudMode",
-			"textAgentCloudBaseUrl",
-			"textAgentRemoteUrl",
-			"cleanupProvider",
-			"cleanupModel",
-		],
-	},
+	WHO_READS,
 ];
+/** Whether dictations are tidied up. Where nobody could do that, they would open the set-up. */
+const TIDIES_UP = "useCleanupModel";
 
 /** Whether a setting means nothing without the others that were chosen with it. */
 export const isChosenTogether = (name: string): boolean => CHOICES.some(({ names }) => names.includes(name));
@@ -115,7 +122,8 @@ interface Merged {
  * read on this computer alone, or by a server of their own, stays so, whatever was chosen elsewhere, and other computers
  * needn't know with which model.
  * Nor is anybody taken over who can't work here, or couldn't when the account named them: a key that is typed later for
- * something else doesn't bring them in.
+ * something else doesn't bring them in. An account that says "this computer" means another one, and moves nobody away from a
+ * service that works.
  */
 export function mergeSettings(input: MergeInput): Merged {
 	const { remote, local, agreed, left = {}, isSetting, canWork } = input;
@@ -127,34 +135,43 @@ export function mergeSettings(input: MergeInput): Merged {
 		...Object.fromEntries(entries.map(([name, value]) => [name, textOf(value)])),
 	});
 	const theirs = over(foreign);
-	const isOwn = ({ whoIn }: (typeof CHOICES)[number], texts = local) => {
+	const isOwn = ({ whoIn }: Choice, texts = local) => {
 		const { provider, address } = whoIn(texts);
 		return provider === "local" || address !== "";
 	};
 	const chosenHere = CHOICES.filter(
 		(one) => one.names.some(isChanged) && !(isOwn(one) && isOwn(one, agreed)),
 	);
-	const wasLeft = ({ whoIn }: (typeof CHOICES)[number]) => {
+	const wasLeft = ({ whoIn }: Choice) => {
 		const [now, before, here] = [theirs, over(Object.entries(left)), local].map(
 			(texts) => whoIn(texts).provider,
 		);
 		return now === before && now !== here;
 	};
+	const isWelcome = ({ whoIn }: Choice) => {
+		const [who, before] = [whoIn(theirs), whoIn(local)];
+		return canWork(who) && !(who.provider === "local" && canWork(before));
+	};
 	const elsewhere = CHOICES.filter(
-		(one) => !chosenHere.includes(one) && (isOwn(one) || !canWork(one.whoIn(theirs)) || wasLeft(one)),
+		(one) => !chosenHere.includes(one) && (isOwn(one) || !isWelcome(one) || wasLeft(one)),
 	);
-	const isIn = (choices: typeof CHOICES, name: string) => choices.some(({ names }) => names.includes(name));
+	const isIn = (choices: readonly Choice[], name: string) =>
+		choices.some(({ names }) => names.includes(name));
+	const reader = WHO_READS.whoIn([...chosenHere, ...elsewhere].includes(WHO_READS) ? local : theirs);
+	const isIdle = !canWork(reader) && reader.address === "";
+	const staysOff = isIdle && theirs[TIDIES_UP] === "true" && !isChanged(TIDIES_UP);
+	const isLeft = (name: string) => isIn(elsewhere, name) || (name === TIDIES_UP && staysOff);
 	const taken: SettingTexts = {};
 	const next = { ...agreed };
 	for (const [name, value] of foreign) {
-		if (!isSetting(name) || isIn(elsewhere, name)) continue;
+		if (!isSetting(name) || isLeft(name)) continue;
 		const text = textOf(value);
 		const isChangedHere = isChanged(name) || isIn(chosenHere, name);
 		const merged = isChangedHere ? mergeLists(value, local[name], agreed[name]) : text;
 		if (merged !== undefined && merged !== local[name]) taken[name] = merged;
 		next[name] = text;
 	}
-	return { taken, agreed: next, elsewhere: values.flatMap(([name]) => (isIn(elsewhere, name) ? name : [])) };
+	return { taken, agreed: next, elsewhere: values.flatMap(([name]) => (isLeft(name) ? name : [])) };
 }
 
 export const hasUnsentSettings = (
