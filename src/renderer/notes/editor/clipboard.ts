@@ -29,8 +29,14 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	},
 	transformPastedHTML: (html) => readPastedPage(html, plainText),
 	transformPasted: ({ content, openStart, openEnd }, { state: { selection } }) => {
-		const isInTitle = selection.$from.parent.type.name === "heading"; // which is one line
-		return new Slice(partParagraphs(content, isInTitle), openStart, openEnd);
+		const { parent } = selection.$from;
+		const [first, ...others] = content.content;
+		if (parent.childCount > 0 && isTable(first)) openStart = 0;
+		if (parent.childCount > 0 && isTable(others.at(-1) ?? first)) openEnd = 0;
+		const isJoining = parent.childCount > 0 && openStart > 0;
+		const isInTitle = parent.type.name === "heading"; // which is one line
+		const joining = partParagraphs(Fragment.from(isJoining ? withNextDay(first) : first), isInTitle);
+		return new Slice(joining.append(partParagraphs(Fragment.from(others), false)), openStart, openEnd);
 	},
 	/** The kit makes a block of whatever comes from a program for code, also of a word or a note. */
 	handlePaste: ({ dom }, { clipboardData }) => {
@@ -77,6 +83,15 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 			.trimEnd();
 	},
 };
+
+/** Beside other words of its line no program would know it. */
+const isTable = (block: Node | undefined) => /^\|.*\|\|---\|/.test(block?.textContent ?? "");
+
+/** Its first item joins the line, and the second one would get its number. */
+const withNextDay = (list: Node | undefined) =>
+	list?.attrs.start > 1
+		? list?.type.create({ ...list.attrs, start: list.attrs.start + 1 }, list.content)
+		: list;
 
 /** All of a text joins the line that it is pasted into, as if it had been marked from its first letter to its last. */
 function withOpenEnds({ content }: Slice): Slice {

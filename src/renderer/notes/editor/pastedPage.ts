@@ -17,6 +17,7 @@ export function readPastedPage(html: string, plain = ""): string {
 	for (const part of page.querySelectorAll<HTMLElement>(`:is(${WORDS}, summary, slot)[style*=display]`))
 		readLine(part);
 	for (const row of page.querySelectorAll<HTMLElement>("[style*=flex], [style*=grid]")) partItems(row);
+	for (const part of page.querySelectorAll<HTMLElement>("sup, [style*=super]")) raise(part);
 	for (const title of page.querySelectorAll("h4, h5, h6")) {
 		const known = page.createElement("h3");
 		known.append(...title.childNodes);
@@ -25,6 +26,7 @@ export function readPastedPage(html: string, plain = ""): string {
 	for (const list of page.querySelectorAll("ul")) readTasks(list);
 	for (const image of page.querySelectorAll("img")) readImage(image);
 	for (const table of page.querySelectorAll("table")) readTable(table);
+	for (const letter of page.querySelectorAll("pre[wrap]")) readLetter(letter);
 	for (const line of page.querySelectorAll("pre div")) {
 		if (line.nextSibling && line.lastChild?.nodeName !== "BR") line.append("\n");
 		line.replaceWith(...line.childNodes);
@@ -34,16 +36,43 @@ export function readPastedPage(html: string, plain = ""): string {
 		code.innerHTML = code.innerHTML.replace(/\n(?=(?:<\/\w+>)*$)/, "");
 	return page.body.querySelector(`:not(${WORDS})`)
 		? page.body.innerHTML
-		: withOuterBlanks(page.body.innerHTML);
+		: withOuterBlanks(page.body.innerHTML, plain);
 }
 
 const WORDS = "a, b, br, code, em, font, i, mark, meta, s, small, span, strong, sub, sup, u";
 /** The editor leaves out the blanks before and behind words, unless they come from its like. */
-function withOuterBlanks(words: string): string {
-	const hasLines = /white-space[\w-]*:\s*(?:pre|break-spaces)/.test(words); // as in a chat's message
-	const trimmed = words.replace(/^\s*\n\s*|\s*\n\s*$/g, "");
+function withOuterBlanks(words: string, plain: string): string {
+	// As in a chat's message, or from a PDF: that comes without a tag
+	const hasLines =
+		/white-space[\w-]*:\s*(?:pre|break-spaces)/.test(words) ||
+		(plain.trim().includes("\n") && !/<\w/.test(words));
+	const inner = words.trim();
+	const [before = "", after = ""] = words.split(inner);
+	const trimmed = [before, inner, after].filter((part) => part === inner || !part.includes("\n")).join("");
 	const line = hasLines ? trimmed : trimmed.replace(/[ \t\r\n\f]+/g, " ").replace(/ ?(<br[^>]*>) ?/g, "$1");
 	return `<p data-pm-slice="1 1 []">${line}</p>`;
+}
+
+const RAISED = new Map(
+	Array.from("0123456789+-−=()ni", (sign, at) => [sign, "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿⁱ"[at] ?? ""]),
+);
+/** The editor knows no raised words, and 10²³ would be 1023. */
+function raise(part: HTMLElement): void {
+	const signs = Array.from(part.textContent);
+	const isRaised = part.localName === "sup" || part.style.verticalAlign === "super";
+	if (!isRaised || !signs.every((sign) => RAISED.has(sign))) return;
+	const texts = part.ownerDocument.createTreeWalker(part, NodeFilter.SHOW_TEXT);
+	while (texts.nextNode())
+		texts.currentNode.nodeValue = Array.from(texts.currentNode.nodeValue ?? "", (sign) =>
+			RAISED.get(sign),
+		).join("");
+}
+
+/** Mail programs quote plain text so. */
+function readLetter(letter: Element): void {
+	const words = letter.ownerDocument.createElement("div");
+	words.innerHTML = letter.innerHTML.trim().replaceAll("\n", "<br>");
+	letter.replaceWith(words);
 }
 
 /** Pages make lines of anything, whose words would run together. */
@@ -138,12 +167,43 @@ function readTable(table: HTMLTableElement): void {
 		});
 		return table.replaceWith(...parts);
 	}
-	markCellBars(table);
+	const isRow = rows.length === 1; // its words are no table yet
+	if (!isRow) markCellBars(table);
 	for (const part of table.querySelectorAll("br, p, div, ul, ol, li"))
 		part.replaceWith(" ", ...part.childNodes, " ");
-	const lines = rows.map((cells) => [...cells.flatMap((cell) => ["| ", ...cell.childNodes, " "]), "|"]);
-	lines.splice(1, 0, [`|${"---|".repeat(rows[0]?.length ?? 1)}`]);
+	const grid = inColumns(rows);
+	const lines: (string | Node)[][] = grid.map((cells) =>
+		isRow
+			? cells.flatMap((words, index) => (index > 0 ? [newTab(page), ...words] : words))
+			: [...cells.flatMap((words) => ["| ", ...words, " "]), "|"],
+	);
+	if (!isRow) lines.splice(1, 0, [`|${"---|".repeat(grid[0]?.length ?? 1)}`]);
 	const text = page.createElement("p");
 	text.append(...lines.flatMap((line, index) => (index > 0 ? [page.createElement("br"), ...line] : line)));
 	table.replaceWith(text);
+}
+
+/** The editor makes a blank of any other. */
+function newTab(page: Document): HTMLElement {
+	const tab = page.createElement("span");
+	tab.style.whiteSpace = "pre";
+	tab.textContent = "\t";
+	return tab;
+}
+
+/** The words of each cell. One that reaches over others leaves them empty. */
+function inColumns(rows: readonly HTMLTableCellElement[][]): Node[][][] {
+	const grid: Node[][][] = rows.map(() => []);
+	for (const [y, cells] of rows.entries()) {
+		for (const { rowSpan, colSpan, textContent, childNodes } of cells) {
+			const row = grid[y] ?? [];
+			const free = row.findIndex((words) => words === undefined);
+			const x = free < 0 ? row.length : free;
+			for (const covered of grid.slice(y, y + Math.max(rowSpan, 1)))
+				for (let column = x; column < x + colSpan; column++) covered[column] = [];
+			if (textContent.trim()) row[x] = [...childNodes];
+		}
+	}
+	const width = Math.max(...grid.map((row) => row.length));
+	return grid.map((row) => Array.from({ length: width }, (_none, column) => row[column] ?? []));
 }

@@ -18,8 +18,10 @@ export const Typing = Extension.create({
 		Tab({ editor: { state, view } }) {
 			const { selection, tr } = state;
 			if (!(selection instanceof TextSelection)) return false;
-			// Between words it parts them; before them it would make code, in place of marked ones nobody wants it
-			if (selection.empty && selection.$from.parentOffset > 0)
+			// Between words it parts them; before them it would make code, in place of marked ones nobody wants it, and an item
+			// that it can't indent stays as it is
+			const isItem = selection.$from.depth > 1 && selection.$from.node(-1).type.name.endsWith("Item");
+			if (selection.empty && selection.$from.parentOffset > 0 && !isItem)
 				view.dispatch(tr.insertText("\t").scrollIntoView());
 			return true; // it would lead to a tool, which the next blank presses
 		},

@@ -95,6 +95,11 @@ test("Tab parts words, as in a small table, and does nothing before them or to m
 	const words = read();
 	expect(words).toBe("Flour\t500\t2\n\nMilk\t");
 	expect(openEditor(words).editor.getText()).toBe(words);
+
+	const list = openEditor("- Milk");
+	list.find("Milk");
+	list.press("Tab");
+	expect(list.read()).toBe("- Milk");
 });
 
 /** As other programs write it: longer than all words together. */
@@ -273,6 +278,17 @@ test.each([
 		"- [x] done\n- [ ] open",
 	],
 	[
+		"cells that reach over others",
+		"<table><tr><td rowspan=2>Ann</td><td colspan=2>May</td></tr><tr><td>1</td><td>2</td></tr></table>",
+		"| Ann | May | |\n|---|---|---|\n| | 1 | 2 |",
+	],
+	["the row of a table", "<table><tr><td>Ann</td><td>9</td></tr></table>", "Ann\t9"],
+	[
+		"a quoted letter",
+		'<blockquote type=cite><pre wrap class="moz-quote-pre">Hi Bob,\n\ncome\nsoon</pre></blockquote>',
+		"> Hi Bob,\n>\n> come\n> soon",
+	],
+	[
 		"tasks with pictures of boxes",
 		'<ul><li role=checkbox aria-checked=false><img width=17px alt=unchecked src="data:,"><p>open</p></li></ul>',
 		"- [ ] open",
@@ -291,6 +307,11 @@ test.each([
 		"a link in an indented line",
 		"<p>Agenda<br>&nbsp; see <a href='https://x.org/a'>this</a></p>",
 		"Agenda\n\u00a0 see [this](https://x.org/a)",
+	],
+	[
+		"raised figures",
+		'<p>6×10<sup>23</sup> mol<span style="vertical-align: super">−1</span>, the 1<sup>st</sup></p>',
+		"6×10²³ mol⁻¹, the 1st",
 	],
 	["a chat's message", '<span style="white-space: pre-wrap">one\n  two\n</span>', "one\n  two"],
 	[
@@ -326,8 +347,8 @@ test.each([
 	],
 	[
 		"a cell of two lines",
-		"<table><tr><td><div>Ann</div>Lead</td><td>9</td></tr></table>",
-		"| Ann Lead | 9 |\n|---|---|",
+		"<table><tr><td><div>Ann</div>Lead</td><td>9</td></tr><tr><td>Bob</td><td>8</td></tr></table>",
+		"| Ann Lead | 9 |\n|---|---|\n| Bob | 8 |",
 	],
 	[
 		"cells of several paragraphs, lists and lines",
@@ -468,6 +489,38 @@ test.each([
 	expect(read()).toBe("## Buymilk\n\neggs");
 });
 
+test("a table that is pasted into a line stands below its words", () => {
+	const { editor, find, read } = openEditor("Values: and more");
+	find("Values: ");
+	const table = "<table><tr><td>a</td><td>b</td></tr><tr><td>1</td><td>2</td></tr></table>";
+	editor.view.pasteHTML(table, new Event("paste") as ClipboardEvent);
+	expect(read()).toBe("Values: \n\n| a | b |\n|---|---|\n| 1 | 2 |\n\nand more");
+});
+
+test.each([
+	["behind words", "see |", "see c\n\n4. d"],
+	["into an empty line", "|", "3. c\n4. d"],
+])("days that are pasted %s keep their numbers", (_case, text, stored) => {
+	const list = openEditor("3. c\n4. d");
+	list.editor.commands.selectAll();
+	const copied = list.editor.view.serializeForClipboard(list.editor.state.selection.content()).dom.innerHTML;
+	const { editor, find, read } = openEditor(text.replace("|", ""));
+	find(text.replace("|", ""));
+	editor.view.pasteHTML(copied, new Event("paste") as ClipboardEvent);
+	expect(read()).toBe(stored);
+});
+
+test("a section that is moved to before another heading keeps its lines", () => {
+	const { editor, read } = openEditor("## End\n\n## Team\n\nAnna\nElm Street\n\n## Next");
+	const [from, to] = [6, 6 + "Team".length + 2 + "Anna Elm Street".length + 2];
+	editor.commands.setTextSelection({ from, to });
+	const section = editor.view.serializeForClipboard(editor.state.selection.content()).dom.innerHTML;
+	editor.commands.deleteSelection();
+	editor.commands.setTextSelection(1);
+	editor.view.pasteHTML(section, new Event("paste") as ClipboardEvent);
+	expect(read()).toBe("## Team\n\nAnna\nElm Street\n\n## End\n\n## Next");
+});
+
 test.each([
 	[
 		"of a single row stand apart, as in its plain text",
@@ -476,6 +529,7 @@ test.each([
 		"**Ann** 10:42 shall *w*e go?",
 	],
 	["that are lines get no blanks", "Ann\n\nBob", "<p>Ann</p><p>Bob</p>", "Ann\n\nBob"],
+	["without any tag keep their lines, as in a PDF", "Heat\n- coal\n", "Heat\n- coal\n", "Heat\n\\- coal"],
 ])("parts of a page %s", (_case, words, page, stored) => {
 	const { editor, read } = openEditor("");
 	const clipboardData = new DataTransfer();
@@ -586,6 +640,11 @@ test("Shift and Return go on in a block of code", () => {
 
 const chip = "[brew:7|Plan|2026-01-31 10:00:00]";
 test.each([
+	[
+		"a word with two formats",
+		"The **Avogadro constant**, *N*A or *L*, is",
+		"The **Avogadro constant**, NA or *L*, is",
+	],
 	["a path as it is", "C:\\\\_new", "C:\\_new"],
 	["formats as Markdown", "- **soft** 5\\*3\\*2\n- two", "- **soft** 5*3*2\n- two"],
 	["a line that ends with a blank behind a format", "**Plan** \\\nR&D", "**Plan** \nR&D"],

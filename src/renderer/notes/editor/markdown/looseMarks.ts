@@ -1,4 +1,4 @@
-import { Fragment, type Mark, type Node } from "@tiptap/pm/model";
+import { Fragment, Mark, type Node } from "@tiptap/pm/model";
 import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
 import { freeText } from "./freeText.ts";
 
@@ -117,14 +117,21 @@ export const withBareBlanks = (node: Node): Node =>
 	});
 
 /** Formats that overlap within a word, among other signs, are too much for Markdown: the word has them as a whole or not at all. */
-export const withMarkedWords = (node: Node): Node =>
+const markWords = (node: Node, isMixed: (word: Letter[]) => boolean) =>
 	changeMarks(withBareBlanks(node), (letters) => {
 		let word: Letter[] = [];
 		for (const one of [...letters, null]) {
 			if (one && !isBlank(one.letter)) word.push(one);
 			else {
-				keepShared(word, /^(?:code|link)$/);
+				if (isMixed(word)) keepShared(word, /^(?:code|link)$/);
 				word = [];
 			}
 		}
+	});
+export const withMarkedWords = (node: Node) => markWords(node, () => true);
+/** The comma behind a bold word isn't bold, and hardly ever in the way. */
+export const withMarkedLetters = (node: Node) =>
+	markWords(node, (word) => {
+		const [first, ...others] = word.filter(({ letter }) => isWord(letter));
+		return others.some(({ marks }) => !Mark.sameSet(marks, first?.marks ?? []));
 	});

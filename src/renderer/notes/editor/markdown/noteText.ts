@@ -2,6 +2,7 @@ import { Fragment, type Node, type Schema } from "@tiptap/pm/model";
 import { createReader, type ReadingContext } from "./createReader.ts";
 import {
 	withBareBlanks,
+	withMarkedLetters,
 	withMarkedWords,
 	withoutMarks,
 	withTightMarks,
@@ -35,6 +36,7 @@ const CHANGES: readonly ((node: Node) => Node)[] = [
 	(node) => node,
 	withTightMarks,
 	withBareBlanks,
+	withMarkedLetters,
 	withMarkedWords,
 	...[/^highlight$/, /^italic$/, /^strike$/, /^bold$/, /^(?!code$|link$)/, /^(?!code$)/].map(
 		(names) => (node: Node) => withoutMarks(withMarkedWords(node), names),
