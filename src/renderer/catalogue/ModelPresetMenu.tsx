@@ -241,6 +241,7 @@ function SavePreset({ taken }: { taken: readonly ModelPreset[] }) {
 				value={typed}
 				placeholder={t("presets.namePlaceholder")}
 				aria-label={t("presets.namePlaceholder")}
+				onFocus={(event) => event.target.select()} // a next try replaces what Escape has left
 				onChange={(event) => setTyped(event.target.value)}
 				onKeyDown={(event) => {
 					if (event.key !== "Escape") return;
