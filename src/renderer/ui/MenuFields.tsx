@@ -69,7 +69,8 @@ export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: Me
 				autoFocus
 				onFocus={(event) => event.currentTarget.select()}
 				onKeyDown={onKeyDown}
-				onBlur={(event) => leave(event.target.value)}
+				// Not for another program: the window comes back to it
+				onBlur={({ target }) => target !== document.activeElement && leave(target.value)}
 			/>
 		</div>
 	);
