@@ -49,6 +49,7 @@ beforeEach(() => {
 	});
 });
 
+const wordsOf = (noteId: number) => store.getNote(noteId)?.transcript;
 /** A failed dictation, as the user finds it in the history. */
 function failedRecording(noteId?: number) {
 	const { id } = store.createPendingTranscription({ noteId });
@@ -105,6 +106,28 @@ test("the words in the note change along with the recording", async () => {
 	expect(await retranscription.retry(id, local)).toMatchObject({ notice: "no_matching_segments" });
 });
 
+test("a note that keeps the lines of several speakers can get the new words all the same", async () => {
+	const noteId = store.saveNote("Call", "").note.id;
+	const { id } = store.saveTranscription("olla que tal", null, { noteId });
+	store.saveTranscription("later", null, { noteId });
+	const lines = [
+		{ text: "olla", source: "mic" as const, transcriptionId: id },
+		{ text: "que tal", source: "system" as const, transcriptionId: id },
+		{ text: "later", source: "mic" as const },
+	];
+	store.updateNote(noteId, { transcript: serializeTranscriptSegments(lines) });
+	store.markSummarised([id, id + 1]);
+	const unread = () => store.getRecordingTimes(noteId).filter((recording) => !recording.is_summarised);
+	expect(await retranscription.retry(id, local)).toMatchObject({ notice: "multi_speaker_range" });
+	expect([wordsOf(noteId)?.includes("olla"), unread()]).toEqual([true, []]);
+	expect(retranscription.takeWords(id)).toBe(true);
+	expect(parseTranscriptSegments(wordsOf(noteId)).map(({ text }) => text)).toEqual(["new words", "later"]);
+	expect([unread().map((recording) => recording.id), noteChanges.brewRewritten.mock.calls.length]).toEqual([
+		[id],
+		1,
+	]);
+});
+
 test("words that can't be stored in the note don't change the recording either", async () => {
 	const noteId = store.saveNote("Talk", "").note.id;
 	const { id } = store.saveTranscription("old words", null, { noteId });
@@ -113,8 +136,6 @@ test("words that can't be stored in the note don't change the recording either",
 	expect(await retranscription.retry(id, local)).toMatchObject({ success: false, error: "disk full" });
 	expect(store.getTranscriptionById(id)?.text).toBe("old words");
 });
-
-const wordsOf = (noteId: number) => store.getNote(noteId)?.transcript;
 
 test("half of the words don't replace those that are there, unless these were fewer", async () => {
 	const noteId = store.saveNote("Talk", "").note.id;

@@ -14,7 +14,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
 import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
 import { onThisComputer } from "#utils/speech/whoHears.ts";
-import { addLateWords } from "#utils/transcript/noteTranscript.ts";
+import { addLateWords, resolveNoteTranscriptExtraction } from "#utils/transcript/noteTranscript.ts";
 import {
 	hasTranscript,
 	legacyPlainTextSegments,
@@ -50,6 +50,8 @@ interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			| "replaceRecordingTranscriptInNote"
 			| "getTranscriptionsForNote"
 			| "getNote"
+			| "getRecordingTimes"
+			| "markSummarised"
 			| "updateNote"
 			| "transaction"
 		>;
@@ -222,6 +224,22 @@ export class Retranscription {
 		return store.getTranscriptionById(id);
 	}
 
+	/** In place of the lines that the note has kept, for whoever would rather have these than the speakers there. */
+	takeWords(id: number): boolean {
+		const { databaseManager: store } = this.needs;
+		const { note_id: noteId = null, text = "" } = this._find(id) ?? {};
+		const note = noteId === null ? null : store.getNote(noteId);
+		if (!note || note.deleted_at || !text.trim()) return false;
+		const replaced = store.transaction(() => {
+			store.markSummarised([id], false);
+			const recordings = store.getTranscriptionsForNote(note.id);
+			const others = resolveNoteTranscriptExtraction(note.transcript, text, id, recordings);
+			const transcript = "transcript" in others ? others.transcript : note.transcript;
+			return this._addWords(id, { ...note, transcript }, text);
+		});
+		return this._followNote(replaced, id).note !== undefined;
+	}
+
 	/** On the row and in its note together: the note's are found by what the row said before. */
 	private _replaceWords(
 		before: TranscriptionItem,
@@ -230,7 +248,21 @@ export class Retranscription {
 		noteId: number | null,
 	): TranscriptReplaced | null {
 		const { databaseManager: store } = this.needs;
+		const isRead = store
+			.getRecordingTimes(noteId ?? 0)
+			.some(({ id, is_summarised }) => id === before.id && is_summarised === 1);
 		store.updateTranscriptionText(before.id, text, rawText);
+		const replaced = this._replaceInNote(before, text, noteId);
+		// Summaries read what the note says, and that is no news.
+		if (replaced && "skippedNoteTranscript" in replaced) store.markSummarised([before.id], isRead);
+		return replaced;
+	}
+	private _replaceInNote(
+		before: TranscriptionItem,
+		text: string,
+		noteId: number | null,
+	): TranscriptReplaced | null {
+		const { databaseManager: store } = this.needs;
 		const note = noteId === null ? null : store.getNote(noteId);
 		if (!note || note.deleted_at) return null;
 		if (isUploaded(before, note)) {

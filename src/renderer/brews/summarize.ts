@@ -2,10 +2,10 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import type { ActionItem, NoteItem, TranscriptionItem } from "#types/store.ts";
-import type { TranscriptSegment } from "#types/transcript.ts";
+import type { ActionItem, NoteItem } from "#types/store.ts";
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
+import { readRecording } from "#utils/brews/input/readRecording.ts";
 import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { appendDictionarySuffix } from "#utils/reasoning/prompts.ts";
@@ -30,19 +30,6 @@ export function readNote({ content, transcript }: Pick<NoteItem, "content" | "tr
 	const { transcriptBlock, isMeetingNote } = buildTranscriptBlock(transcript);
 	return { rawContent: stripBrewChipsFromContent(content), transcriptBlock, isMeetingNote };
 }
-
-/** What a summary of one recording reads, from the lines of its note. */
-export const readRecording = (
-	{ id, text }: Pick<TranscriptionItem, "id" | "text">,
-	lines: readonly TranscriptSegment[],
-): string =>
-	lines
-		.filter(({ transcriptionId }) => transcriptionId === id)
-		.map(
-			({ speakerName, source, text }) => `${speakerName || (source === "system" ? "Them" : "You")}: ${text}`,
-		)
-		.join("\n")
-		.trim() || text.trim();
 
 /** Without it the summary reads less. */
 async function historyOf(noteId: number) {

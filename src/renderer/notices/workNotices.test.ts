@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
-import { brewNotice, downloadNotice, transcriptionNotice } from "./workNotices.ts";
+import { brewNotice, downloadNotice, hasNoteKeptWords, transcriptionNotice } from "./workNotices.ts";
 
 const job = { kind: "retranscribe", status: "completed", notice: null, error_message: null } as const;
 
@@ -30,6 +30,16 @@ test.each([
 ] as const)("a transcription that is %s", (_case, change, said) => {
 	const notice = transcriptionNotice({ ...job, ...change });
 	expect(notice ? `${notice.title} ${notice.description}` : "silence").toContain(said);
+});
+
+test("a recording whose note has kept the former words goes by its note", () => {
+	const kept = { ...job, notice: "multi_speaker_range" };
+	expect(transcriptionNotice(kept, "Interview")?.title).toBe("Note transcript left unchanged · Interview");
+	expect([kept, job, { ...job, notice: "transcription_incomplete" }].map(hasNoteKeptWords)).toEqual([
+		true,
+		false,
+		false,
+	]);
 });
 
 test("a failed download goes by its name", () => {

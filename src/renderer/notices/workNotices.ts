@@ -12,6 +12,7 @@ const MAX_TITLE_CHARS = 60;
 const recordings = "notes.recordings";
 /** Why a note kept its old transcript; other reasons share one text. */
 const UNCHANGED = ["no_matching_segments", "multi_speaker_range", "no_old_text"] as const;
+const INCOMPLETE = "transcription_incomplete";
 const BREW_ERRORS = {
 	brew_too_large: "notes.veskTasks.errors.tooLarge",
 	brew_context_too_small: "notes.veskTasks.errors.contextTooSmall",
@@ -30,11 +31,16 @@ export const retryFailure = (error: string | null | undefined, notice?: string |
 		: modelNotice(title, error, "stt");
 };
 
+type Job = Pick<TranscriptionJob, "kind" | "status" | "notice" | "error_message">;
+
+/** The recording has new words, and its note the former ones. */
+export const hasNoteKeptWords = ({ kind, status, notice }: Job): boolean =>
+	kind === "retranscribe" && status === "completed" && !!notice && notice !== INCOMPLETE;
+
 /** Null while there is nothing to say. Only a recording that is transcribed anew is announced. */
-export function transcriptionNotice(
-	job: Pick<TranscriptionJob, "kind" | "status" | "notice" | "error_message">,
-): ToastOptions | null {
+export function transcriptionNotice(job: Job, noteTitle = ""): ToastOptions | null {
 	const { kind, status, notice, error_message: error } = job;
+	const ofNote = (title: string) => [title, shorten(noteTitle, MAX_TITLE_CHARS)].filter(Boolean).join(" · ");
 	if (kind !== "retranscribe") return null;
 	if (status === "failed") {
 		if (error === "Cancelled") return null;
@@ -42,16 +48,16 @@ export function transcriptionNotice(
 	}
 	if (status !== "completed") return null;
 	if (!notice) return { title: i18n.t("controlPanel.history.retrySuccess") };
-	if (notice === "transcription_incomplete") {
+	if (notice === INCOMPLETE) {
 		return {
-			title: i18n.t(`${recordings}.transcriptIncomplete.title`),
+			title: ofNote(i18n.t(`${recordings}.transcriptIncomplete.title`)),
 			description: i18n.t(`${recordings}.transcriptIncomplete.description`),
 			duration: READ_MS,
 		};
 	}
 	const reason = UNCHANGED.find((known) => known === notice) ?? "generic";
 	return {
-		title: i18n.t(`${recordings}.transcriptUnchanged.title`),
+		title: ofNote(i18n.t(`${recordings}.transcriptUnchanged.title`)),
 		description: i18n.t(`${recordings}.transcriptUnchanged.${reason}`),
 		duration: READ_MS,
 	};

@@ -278,10 +278,16 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 				.all(noteId),
 		),
 
-		/** A summary has read them: the next one that comes by itself begins behind them. */
-		markSummarised: ctx.attempt("Error marking recordings", "database", (ids: readonly number[]) => {
-			ctx.sql(`UPDATE transcriptions SET is_summarised = 1 WHERE id ${IN_LIST}`).run(idList(ids));
-		}),
+		/** A summary has read them: the next one that comes by itself begins behind them. `isRead` false: it has new words to read. */
+		markSummarised: ctx.attempt(
+			"Error marking recordings",
+			"database",
+			(ids: readonly number[], isRead = true) => {
+				ctx
+					.sql(`UPDATE transcriptions SET is_summarised = ? WHERE id ${IN_LIST}`)
+					.run(Number(isRead), idList(ids));
+			},
+		),
 
 		/** The last day's words in them are in no summary yet. Those of uploads are the note's text, and wait for none. */
 		findNotesToSummarise: ctx.attempt("Error looking for missing summaries", "database", () =>
