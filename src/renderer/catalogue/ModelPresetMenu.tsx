@@ -22,7 +22,7 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { loadInstalledModels, NO_MODELS } from "./canWorkHere.ts";
 import { useLocalCatalogStore } from "./catalogueStores.ts";
 import { assignEngines, chooseEngines, type EngineRole, findOpenRole } from "./chooseEngines.ts";
-import { forgetWantedPreset, installPreset, usePresetInstall } from "./presetInstall.ts";
+import { installPreset, turnAwayFromPreset, usePresetInstall } from "./presetInstall.ts";
 import {
 	captureCurrentPreset,
 	choiceOf,
@@ -60,8 +60,7 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 		const use = () => {
 			if (!isHere) return inBackground(logger, "Installing a preset", () => installPreset(preset));
 			assignEngines(choice);
-			forgetWantedPreset();
-			usePresetInstall.setState({ preset: null });
+			turnAwayFromPreset();
 		};
 		const open = findOpenRole(choice);
 		chooseEngines({ ...choice, use });

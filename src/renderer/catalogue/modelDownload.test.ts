@@ -78,7 +78,7 @@ test("a preset that is cancelled doesn't disturb the next one", async () => {
 
 test("whoever turns to another preset no longer fetches the first one's model, unless both need it or it was asked for by itself", async () => {
 	const { main, downloads, receive, end, stopped } = open();
-	const { install, store } = createTierInstall(main, downloads);
+	const { install, leave, store } = createTierInstall(main, downloads);
 	const first = install(pair("turbo"));
 	void install(pair("medium"));
 	expect(stopped).toEqual(["whisper:turbo"]);
@@ -92,6 +92,12 @@ test("whoever turns to another preset no longer fetches the first one's model, u
 	expect(stopped).toEqual(["whisper:turbo"]);
 	void install(pair("small", "qwen"));
 	expect(stopped).toEqual(["whisper:turbo", "llm:gemma"]);
+	leave(); // for one whose models are here
+	expect([store.getState().stage, stopped.at(-1), stopped.includes("whisper:large")]).toEqual([
+		"cancelled",
+		"whisper:small",
+		false,
+	]);
 });
 
 test("a preset ends with its first failure, and quietly when somebody stops it elsewhere", async () => {

@@ -15,7 +15,7 @@ import { areRequiredModelsAssigned, setModelsIncompleteFlag } from "./modelGate.
 import { modelRegistry } from "./modelRegistry.ts";
 import { applyPresetSettings, captureCurrentPreset, choiceOf, listPresets } from "./presetSettings.ts";
 import type { InstallStep } from "./tierInstall.ts";
-import { installModels } from "./useTierInstall.ts";
+import { installModels, isInstallCancelled, leaveModels } from "./useTierInstall.ts";
 
 interface PresetInstall {
 	/** The last one whose install began. */
@@ -77,7 +77,8 @@ async function run(preset: ModelPreset, install: typeof installModels): Promise<
 		applyPresetSettings(preset);
 		setModelsIncompleteFlag(false);
 	}
-	usePresetInstall.setState({ status: isInstalled ? "done" : "failed", isInForce });
+	const ending = isInstallCancelled() ? "idle" : "failed";
+	usePresetInstall.setState({ status: isInstalled ? "done" : ending, isInForce });
 }
 
 const noteEngines = (): void => localStorage.setItem(REPLACED, JSON.stringify(captureCurrentPreset()));
@@ -96,6 +97,12 @@ export function chooseUntilPreset(choose: () => void): void {
 }
 /** For whoever chooses something else, even if it is what they have. */
 export const forgetWantedPreset = (): void => localStorage.removeItem(WANTED);
+/** The same, where nobody wants its models any more either. */
+export function turnAwayFromPreset(): void {
+	forgetWantedPreset();
+	leaveModels();
+	usePresetInstall.setState({ preset: null });
+}
 const findComingPreset = (): ModelPreset | undefined => {
 	const wanted = findWantedPreset();
 	return listPresets(useLocalCatalogStore.getState().tiers).find(({ id }) => id === wanted);

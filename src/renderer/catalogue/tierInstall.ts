@@ -81,5 +81,11 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 		end({ stage: "cancelled" });
 		await stop(new Set([jobId, ...ownJobs])); // it is given up in any case
 	};
-	return { store, install, cancel, reset: () => end({}) };
+	/** Nobody wants the models together any more. What was asked for by itself, too, still comes. */
+	const leave = (): void => {
+		if (!current) return;
+		end({ stage: "cancelled" });
+		void stop(ownJobs);
+	};
+	return { store, install, cancel, leave, reset: () => end({}) };
 }
