@@ -1,5 +1,5 @@
 import { CircleAlert, ExternalLink, User } from "lucide-react";
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button, LinkButton } from "#renderer/ui/Button.tsx";
@@ -7,6 +7,7 @@ import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { IntegrationListItem } from "#types/integrations.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { refreshIntegrations } from "./useIntegrations.ts";
@@ -29,6 +30,9 @@ const COMMON_ERROR_KEYS: Record<string, string> = {
 	NO_SECURE_STORAGE: "integrations.common.noSecureStorageDescription",
 };
 
+/** Ends the wait for somebody who approves in the browser what was given up here. */
+let forgetApproval = () => {};
+
 interface IntegrationConnectDialogProps {
 	item: IntegrationListItem;
 	onClose: () => void;
@@ -43,9 +47,12 @@ export function IntegrationConnectDialog({ item, onClose, onConnected }: Integra
 	const [isBusy, setIsBusy] = useState(false);
 	const [error, setError] = useState<string>();
 	const isBrokered = item.authKind === "oauth-broker";
+	const { toast } = useToast();
+	const isWaiting = useRef(false);
 
 	const finish = (result: { success: boolean; code?: string; i18nKey?: string }) => {
 		setIsBusy(false);
+		isWaiting.current = false;
 		if (result.success) {
 			onConnected();
 			onClose();
@@ -57,12 +64,23 @@ export function IntegrationConnectDialog({ item, onClose, onConnected }: Integra
 		setError(find(i18nKey, COMMON_ERROR_KEYS[code], ...ownKeys, "common.error"));
 	};
 	const onResult = useEffectEvent(finish);
+	const leave = useEffectEvent(() => {
+		void settle(bridge.integrationsOAuthCancel(slug)); // whoever approves later connects nothing
+		if (!isWaiting.current) return;
+		const description = find(`${item.i18nRoot}.errors.declined`);
+		forgetApproval = bridge.onIntegrationsOAuthResult((result) => {
+			if (result.slug !== slug) return;
+			forgetApproval();
+			toast({ title, description, variant: "destructive" });
+		});
+	});
 	useEffect(() => {
 		if (!isBrokered) return;
+		forgetApproval();
 		const stop = bridge.onIntegrationsOAuthResult((result) => result.slug === slug && onResult(result));
 		return () => {
 			stop();
-			void settle(bridge.integrationsOAuthCancel(slug)); // whoever approves later connects nothing
+			leave();
 		};
 	}, [isBrokered, slug]);
 
@@ -78,6 +96,7 @@ export function IntegrationConnectDialog({ item, onClose, onConnected }: Integra
 		const { secureStorageAvailable } = await refreshIntegrations();
 		if (!secureStorageAvailable) return finish({ success: false, code: "NO_SECURE_STORAGE" });
 		if (!isBrokered) return finish(await settle(bridge.integrationsConnect(slug, values)));
+		isWaiting.current = true;
 		const started = await settle(bridge.integrationsOAuthStart(slug));
 		if (!started.success) finish(started);
 	};

@@ -83,6 +83,10 @@ test("a sign-in waits for its own answer, says what went wrong, and ends with it
 	expect(integrationsOAuthCancel).not.toHaveBeenCalled();
 	await press("Cancel");
 	expect(integrationsOAuthCancel).toHaveBeenCalledWith("slack");
+	for (const name of ["Connect", "Connect Slack", "Cancel"]) await press(name);
+	expect(shown()).not.toContain("Nothing was saved.");
+	await act(async () => answer({ slug: "slack", success: false, code: "no_pending_flow" }));
+	expect(shown()).toContain("You cancelled the Slack connection. Nothing was saved.");
 });
 
 test("nobody is sent to the browser whose approval couldn't be kept", async () => {
