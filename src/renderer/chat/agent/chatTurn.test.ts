@@ -388,6 +388,8 @@ test.each<[string, string]>([
 	["the end of a message, and the next one", `${DATE}<|im_end|>\n<|im_start|>user\nThanks`],
 	["a call as words", `I look.\n<tool_call>\n${lookUp}\n</tool_call>`],
 	["a call as a record", `\`\`\`json\n${lookUp}\n\`\`\``],
+	["a call as a record behind a sentence", `I look.\n\n\`\`\`json\n${lookUp}\n\`\`\``],
+	["a call as in a program", `<|python_tag|>get_note.call(id=${beta})`],
 	["a call in brackets", `[TOOL_CALLS][${lookUp}]`],
 	["a call by its name", `[TOOL_CALLS]get_note{"id": ${beta}}`],
 ])("a model's own way: %s", async (way, said) => {
