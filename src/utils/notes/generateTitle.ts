@@ -6,11 +6,15 @@ import { headingText } from "./headingText.ts";
 const TITLE_SYSTEM_PROMPT =
 	"Generate a concise 3-8 word title for these notes. Return ONLY the title text, nothing else — no quotes, no prefix, no explanation.";
 const READ_CHARS = 2000;
-const LABEL = /^(?:title|titel|titre|título|titolo|заголовок|название|タイトル|标题|標題)\s*[:：]\s*/i;
+const LABEL =
+	/^(?:here(?:['’]s| is)\b[^:]*|(?:title|titel|titre|título|titolo|заголовок|название|タイトル|标题|標題)\s*)[:：]\s*/i;
+/** Of several that it offers. With one alone, "1. May" may be a day. */
+const FIRST = /^1[.)]\s+(?=.*\n\s*2[.)])/;
 /** A longer answer is no title. */
 const MAX_TITLE_CHARS = 99;
 /** A record, or a model that says what it can't do. */
-const NO_TITLE = /^[{[]|^(?:i['’]m sorry|sorry\b|i (?:can['’]?t|cannot|am unable)\b)/i;
+const NO_TITLE =
+	/^(?:\{|\[\s*["{[])|^(?:i['’]m sorry|sorry, )|^i (?:can['’]?t|cannot|am unable to) (?:\w+ )?(?:create|generate|give|help|make|provide|write)\b/i;
 
 /** A title for a text; empty when the model has none. */
 export async function generateTitle(
@@ -23,7 +27,9 @@ export async function generateTitle(
 
 /** Models like to dress it up. */
 function titleIn(answer: string): string {
-	const lines = plainWords(answer).split(/\s*\n\s*/);
-	const line = lines.find((one) => !one.endsWith(":")) ?? "";
-	return withoutQuotes(headingText(line).replace(LABEL, ""));
+	const lines = plainWords(answer)
+		.replace(FIRST, "")
+		.split(/\s*\n\s*/);
+	const line = lines.find((one) => !one.endsWith(":")) ?? lines[0] ?? "";
+	return withoutQuotes(headingText(line).replace(LABEL, "").replace(/:$/, ""));
 }

@@ -2,5 +2,6 @@
 export const headingText = (line: string): string =>
 	line
 		.replace(/^\s*(?:#{1,6}|[-*+•])\s+/, "")
-		.replace(/(\*\*|__|`)(?=\S)(.*?\S)\1/g, "$2")
+		.replace(/(\*\*|`)(?=\S)(.*?\S)\1/g, "$2")
+		.replace(/__(?=\S)(.*?\S)__(?!\.?\w)/g, "$1") // no name of a file
 		.trim();
