@@ -2,9 +2,11 @@ import { expect, test } from "vitest";
 import { withoutFence } from "./withoutFence.ts";
 
 const INNER = "## Plan\n\n```sh\nls\n```\n- `a`";
+const PLAIN = "## Plan\n\n```\nls\n```\n- `a`";
 test.each([
 	["a block of Markdown", `\`\`\`markdown\n${INNER}\n\`\`\``, INNER],
 	["one without an end", `\`\`\`md\n${INNER}`, INNER],
+	["one with code whose language isn't named", `\`\`\`markdown\n${PLAIN}\n\`\`\``, PLAIN],
 	["one between remarks", `In short:\n\`\`\`markdown\n${INNER}\n\`\`\`\nMore?`, `In short:\n${INNER}\nMore?`],
 	["a block without a language", "\n```\n- a\n```\n", "- a"],
 ])("%s is taken out of its wrapping", (_case, answer, text) => {

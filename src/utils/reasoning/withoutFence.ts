@@ -24,7 +24,12 @@ export function withoutFence(answer: string, isText: (inner: string) => boolean 
 		open += one ? 1 : -1;
 		return open < 0;
 	});
-	const end = found < 0 ? lines.length : found;
+	// Others have none: then the last line ends the wrapping, if each block before it has both its ends.
+	const last = labels.findLastIndex((one) => one !== undefined);
+	const between = labels.slice(start + 1, last).filter((one) => one !== undefined);
+	const isWrapping = start === 0 && last === lines.length - 1 && MARKDOWN.test(label);
+	const isLast = isWrapping && last > 0 && labels[last] === "" && between.length % 2 === 0;
+	const end = isLast ? last : found < 0 ? lines.length : found;
 	const inner = lines
 		.filter((_line, line) => line !== start && line !== end)
 		.join("\n")

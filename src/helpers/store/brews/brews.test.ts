@@ -56,6 +56,11 @@ test("one VeskTask is the default, and a deleted one leaves its notes", () => {
 test.each([
 	["a loop", loop, "The same sentence. The same sentence. The same sentence."],
 	["words before it", "Here is the summary:\n\n```\n## Plan\n- a\n```", "## Plan\n- a"],
+	[
+		"nothing that its first line says",
+		"Weekly, 14 March, with Ms Brown:\n\n# Plan",
+		"Weekly, 14 March, with Ms Brown:\n\n# Plan",
+	],
 	["a link that the model made up", "Text [brew:1|a|b]\n\n\nMore", "Text\n\nMore"],
 	["nothing but such a link", "[brew:1|a|b]", "[brew:1|a|b]"],
 	[

@@ -16,8 +16,9 @@ import { planNoteRepetitionRepair } from "#utils/transcript/noteRepetitionRepair
 import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { collapseMarkdownRepetition } from "#utils/transcript/transcriptRepetition.ts";
 
-/** What a model says before its summary: nobody ends a line with a colon above a heading. */
-const INTRODUCTION = /^[^\n#]+[:：]\s*\n\s*(?=#{1,6} |`{3}|~{3})/;
+/** What a model says before its summary. A line that says when and with whom belongs to that. */
+const INTRODUCTION =
+	/^(?=[^\n]*(?:\b(?:here(?:['’]s| is| are)|below (?:is|are)|hier (?:ist|sind|folgt)|voici|aquí|ecco|aqui|segue)\b|вот |以下|こちら))[^\n#]+[:：]\s*\n\s*(?=#{1,6} |`{3}|~{3})/i;
 
 /** Notes that hold a chip; its values come from `chipOf`. The index knows where to look. */
 const HAS_CHIP = "id IN (SELECT rowid FROM notes_fts WHERE notes_fts MATCH ?) AND instr(content, ?)";
