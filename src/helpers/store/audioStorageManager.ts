@@ -167,16 +167,21 @@ export class AudioStorageManager {
 		return { fileCount: files.length, totalBytes: sizes.reduce((sum, size) => sum + size, 0) };
 	}
 
-	/** No recording outlives the retention, whatever a caller asks for. Its row stays and says that the sound is gone. */
+	/**
+	 * No recording outlives the retention, whatever a caller asks for, unless nobody has recognised it yet. Its row stays and
+	 * says that the sound is gone.
+	 */
 	cleanupExpiredAudio(
 		days: unknown,
-		databaseManager?: Pick<DatabaseManager, "clearAudioFlags">,
+		databaseManager?: Pick<DatabaseManager, "clearAudioFlags" | "listUnheardRecordings">,
 	): { deleted: number; kept: number } {
 		this.correctTimes();
 		const retentionDays = clampAudioRetentionDays(days);
 		const cutoff = Date.now() - retentionDays * DAY_MS;
 		const files = this.list();
-		const expired = files.filter(({ path }) => {
+		const unheard = new Set(databaseManager?.listUnheardRecordings().map(String));
+		const expired = files.filter(({ id, path }) => {
+			if (unheard.has(id)) return false;
 			const stats = statSync(path, { throwIfNoEntry: false });
 			return stats !== undefined && stats.mtimeMs < cutoff;
 		});

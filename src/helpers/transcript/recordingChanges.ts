@@ -10,6 +10,7 @@ interface RecordingChangesNeeds extends Broadcasting {
 	databaseManager: Pick<
 		DatabaseManager,
 		| "getTranscriptionById"
+		| "listUnheardRecordings"
 		| "updateTranscriptionAudio"
 		| "clearAudioFlags"
 		| "clearAudioFlagsExcept"
@@ -80,6 +81,7 @@ export class RecordingChanges {
 	deleteExpiredAudio(days: number): void {
 		const { databaseManager: store, audioStorageManager: audio } = this.hub;
 		audio.cleanupExpiredAudio(days, {
+			listUnheardRecordings: () => store.listUnheardRecordings(),
 			clearAudioFlags: (ids) => {
 				const cleared = store.clearAudioFlags(ids);
 				for (const id of ids ?? []) {

@@ -334,6 +334,25 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	expect(next.rows(spoken)).toHaveLength(1);
 });
 
+test("what nobody has recognised yet outlives the retention", async () => {
+	const { app, noteId, token } = startTalk();
+	app.recognise.mockReturnValue(new Promise(() => {}));
+	void app.recordings.transcribe({ token });
+	await settled(() => app.recognise.mock.calls.length === 1);
+	app.recordings.end();
+	vi.setSystemTime(Date.now() + 9 * 86_400_000);
+
+	const next = app.nextStart();
+	next.recognise.mockResolvedValue(heard("Hello"));
+	const cleanUp = () => next.audioStorageManager.cleanupExpiredAudio(7, app.store);
+	expect(cleanUp()).toEqual({ deleted: 0, kept: 1 });
+	next.retranscription.queue.start();
+	await next.kept.recover();
+	await settled(() => next.lines(noteId).length === 1);
+	expect(cleanUp()).toEqual({ deleted: 1, kept: 0 });
+	vi.useRealTimers();
+});
+
 test("what an earlier version was recording among the note files is found there", async () => {
 	const { app, noteId } = startTalk();
 	app.recordings.end();

@@ -78,10 +78,12 @@ export class KeptSessions {
 		const { databaseManager: store, batchRecordings, recordingTranscription, retranscription } = this.needs;
 		const { transcriptionId: known, startedAt, endedAt, noteId } = session;
 		const row = known === undefined ? null : store.getTranscriptionById(known);
+		const jobs = known === undefined ? [] : store.listTranscriptionJobs({ transcriptionId: known });
 		const isExpired = startedAt < Date.now() - clampAudioRetentionDays(store.audioRetentionDays) * DAY_MS;
-		const isOver = known !== undefined && (!row || row.deleted_at !== null || isExpired);
+		const isUnheard = jobs.length > 0 ? jobs.some((job) => job.finished_at === null) : !row?.text;
+		const isOver = known !== undefined && (!row || row.deleted_at !== null || (isExpired && !isUnheard));
 		if (isOver || tracksOf(session).length === 0) return batchRecordings.files.remove(session);
-		if (known !== undefined && store.listTranscriptionJobs({ transcriptionId: known }).length > 0) return;
+		if (jobs.length > 0) return;
 		await recordingTranscription.register(session);
 		const { transcriptionId = null, transcriptionOptions } = session;
 		if (transcriptionId === null) return; // the store can't take it now

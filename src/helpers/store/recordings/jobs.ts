@@ -138,6 +138,16 @@ export const jobsStore = (ctx: StoreContext) => {
 				: { success: false as const, error: "Job not found or not cancellable" };
 		},
 
+		/** Recordings whose words are still to come, also as the last run has left them: their sound is all there is of them. */
+		listUnheardRecordings: (): number[] =>
+			ctx
+				.sql<{ id: number }>(
+					`SELECT transcription_id AS id FROM transcription_jobs WHERE ${active}
+					UNION SELECT id FROM transcriptions WHERE status = 'processing'`,
+				)
+				.all()
+				.map(({ id }) => id),
+
 		/** A capture that does its own work counts. */
 		getActiveTranscriptionJobForTranscription: (transcriptionId: number): TranscriptionJob | null =>
 			ctx
