@@ -19,6 +19,7 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { NoteBrew, NoteItem, TranscriptionItem } from "#types/store.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { beginningOf } from "#utils/transcript/elapsed.ts";
 import { useAskedBrewId } from "./brews.ts";
 import { CopyBrewButton } from "./CopyBrewButton.tsx";
 import type { useNoteBrews } from "./noteBrews.ts";
@@ -67,7 +68,7 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 		</span>
 	);
 	const recording = recordings.find(({ id }) => id === brew.source_transcription_id);
-	const recordedAt = recording && timeOf(recording.timestamp);
+	const recordedAt = recording && timeOf(beginningOf(recording));
 	return (
 		<section ref={panel} className="summaries scroll" {...keepFocus}>
 			<nav aria-label={t("notes.brews.sidebar")}>
