@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { changeLanguage, findTextsIn } from "#helpers/app/i18nMain.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
 
@@ -35,6 +36,16 @@ test("fifty VeskTasks are the limit, behind what is wrong with the new one", () 
 	});
 	expect(store.updateAction(1, { prompt: "Copy" })).toMatchObject({ error: "limitReached" });
 	expect(store.updateAction(50, { prompt: "Edit" })).toMatchObject({ success: true });
+});
+
+test("such a copy has a name of its own in the user's language, too", () => {
+	findTextsIn({ resourcesPath: null, appPath: process.cwd() });
+	changeLanguage("de");
+	const { store } = openTestStore();
+	expect(store.updateAction(1, { name: "Notizen erstellen" })).toMatchObject({
+		action: { name: "Notizen erstellen 2" },
+	});
+	changeLanguage("en");
 });
 
 test("one VeskTask is the default, and a deleted one leaves its notes", () => {

@@ -1,6 +1,8 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { ActionItem, VeskTaskMutationResult } from "#types/store.ts";
 import type { ActionDeleteResult, ActionUpdates, DefaultActionResult } from "#types/storeResults.ts";
+import { taskText } from "#utils/brews/taskText.ts";
 import {
 	VESK_TASK_MAX_COUNT,
 	type VeskTaskInput,
@@ -33,7 +35,9 @@ export const veskTasksStore = (ctx: StoreContext) => {
 
 	/** "Tutorial", "Tutorial 2" and so on; the name itself when all are taken. */
 	const uniqueName = (name: string): string => {
-		const isTaken = (candidate: string) => ctx.sql("SELECT 1 FROM actions WHERE name = ?").get(candidate);
+		const all = ctx.sql<ActionItem>("SELECT * FROM actions").all();
+		const shown = all.flatMap((action) => [action.name, taskText(i18nMain, action, "name")]);
+		const isTaken = (candidate: string) => shown.includes(candidate);
 		if (!isTaken(name)) return name;
 		for (let number = 2; number <= 999; number++) {
 			if (!isTaken(`${name} ${number}`)) return `${name} ${number}`;
