@@ -61,6 +61,20 @@ test.each<[string, Record<string, string>, Record<string, string | undefined>]>(
 			customUnifiedPrompt: undefined,
 		},
 	],
+	[
+		"the server of one task, without the key of another one's",
+		{
+			cleanupCloudBaseUrl: "http://a/v1",
+			chatAgentCloudBaseUrl: "http://b/v1",
+			chatAgentCustomApiKey: "b's",
+		},
+		{ textAgentCloudBaseUrl: "http://a/v1", textAgentCustomApiKey: undefined },
+	],
+	[
+		"a server with its key",
+		{ chatAgentRemoteUrl: "http://b/v1", chatAgentCustomApiKey: "b's" },
+		{ textAgentRemoteUrl: "http://b/v1", textAgentCustomApiKey: "b's" },
+	],
 	["a prompt that can't be read", { customUnifiedPrompt: "{" }, { customUnifiedPrompt: undefined }],
 	[
 		"both names of one setting",

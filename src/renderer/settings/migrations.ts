@@ -1,4 +1,5 @@
 import { API_ENDPOINTS, BYOK_CLOUD_PROVIDERS, ENTERPRISE_PROVIDERS } from "#config/providers.ts";
+import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
 
 /** Written by versions that ran language models under the name of their family. */
 const LOCAL_MODEL_FAMILIES = ["qwen", "llama", "mistral", "openai-oss", "gemma"];
@@ -122,8 +123,14 @@ const migrateUnifiedLlmScope = once("_unifiedLLMScopeMigrated", (storage) => {
 		"CustomApiKey",
 		"DisableThinking",
 	];
-	for (const prefix of ["cleanup", "dictationAgent", "noteFormatting", "chatAgent"]) {
+	const roles = ["cleanup", "dictationAgent", "noteFormatting", "chatAgent"];
+	// Nobody gets the key that was typed for another one's server.
+	const server = ["textAgent", ...roles].find((role) =>
+		["CloudBaseUrl", "RemoteUrl"].some((name) => hasOwnAddress(storage.getItem(role + name) ?? "")),
+	);
+	for (const prefix of roles) {
 		for (const suffix of suffixes) {
+			if (suffix === "CustomApiKey" && prefix !== server) continue;
 			const value = storage.getItem(prefix + suffix);
 			if (value !== null && storage.getItem(`textAgent${suffix}`) === null) {
 				storage.setItem(`textAgent${suffix}`, value);

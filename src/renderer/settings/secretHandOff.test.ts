@@ -55,6 +55,7 @@ test("secrets that an earlier version stored are given to the main process befor
 		openaiApiKey: "older",
 		customReasoningApiKey: "mine",
 		mistralApiKey: "m",
+		noteFormattingCustomApiKey: "of a hidden role",
 		reasoningProvider: "custom",
 		reasoningModel: "r",
 		cloudReasoningBaseUrl: "http://nas/v1",

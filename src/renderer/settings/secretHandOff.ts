@@ -137,6 +137,8 @@ export async function takeOverStoredSecrets(secrets: SecretValues): Promise<Secr
 		}
 		for (const name of names) localStorage.removeItem(name);
 	}
+	for (const role of ["dictationAgent", "noteFormatting", "chatAgent"])
+		localStorage.removeItem(`${role}CustomApiKey`); // of models that nobody can choose any more
 	if (localStorage.getItem(TAKES_CLEANUP_KEY)) all.textAgentCustomApiKey ||= all.cleanupCustomApiKey;
 	localStorage.removeItem(TAKES_CLEANUP_KEY);
 	return all;
