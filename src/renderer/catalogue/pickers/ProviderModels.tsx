@@ -10,6 +10,8 @@ interface ProviderModelsProps {
 	provider: string;
 	models: readonly CatalogModelOption[];
 	selectedModel: string;
+	/** False as long as it is only going to be. */
+	isInForce?: boolean;
 	onModelSelect: (modelId: string) => void;
 	/** The place around it says what they are. */
 	hasLabel?: boolean;
@@ -38,6 +40,7 @@ export function ProviderModels(props: ProviderModelsProps) {
 					invertInDark: isMonochromeProvider(provider),
 				}))}
 				selectedModel={selectedModel}
+				isInForce={props.isInForce}
 				onModelSelect={onModelSelect}
 				searchable
 			/>

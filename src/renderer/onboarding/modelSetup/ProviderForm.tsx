@@ -68,6 +68,7 @@ function ProviderFields({ role, draft, onChange }: FieldsProps) {
 					provider={provider}
 					models={models}
 					selectedModel={modelOf(draft)}
+					isInForce={false} // "Next" puts it there
 					onModelSelect={choose}
 				/>
 			) : (
