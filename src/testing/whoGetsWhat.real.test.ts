@@ -150,7 +150,7 @@ const GROQ = ["Groq", "Whisper Large v3", "GPT-OSS 20B"] as const;
 type Who = Server | "Groq" | null;
 test.each<[string, change: () => Promise<unknown>, who: Who, keys: { sound: string; words: string }]>([
 	[
-		"a service, whoever else's key is stored, was looked at, or can work on another computer only",
+		"a service, whoever else's key is stored, was looked at, can work on another computer only, or is one",
 		async () => {
 			await engines.choose(...GROQ);
 			await engines.choose("OpenAI", "", "");
@@ -159,6 +159,12 @@ test.each<[string, change: () => Promise<unknown>, who: Who, keys: { sound: stri
 				cloudTranscriptionModel: "voxtral-mini-latest",
 				textAgentProvider: "anthropic",
 				textAgentModel: "claude-haiku-4-5",
+			});
+			await engines.follow({
+				useLocalWhisper: true,
+				transcriptionMode: "local",
+				textAgentMode: "local",
+				textAgentProvider: "local",
 			});
 		},
 		"Groq",

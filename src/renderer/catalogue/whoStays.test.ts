@@ -5,7 +5,7 @@ import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import { captureLlmConfig, captureSttConfig } from "#utils/catalogue/presets/modelPresets.ts";
 import { readBy, textChoiceOf, whoReads } from "#utils/reasoning/whoReads.ts";
-import { byService, whoHears } from "#utils/speech/whoHears.ts";
+import { byService, onThisComputer, whoHears } from "#utils/speech/whoHears.ts";
 
 vi.mock("#renderer/account/authProvider.ts", () => ({
 	getSession: async () => ({ access_token: "token" }),
@@ -100,6 +100,8 @@ const WAYS = {
 	"a look at Groq": () => choose("groq", ""),
 	"OpenAI without its key": () => choose("openai"),
 	Groq: () => choose("groq"),
+	"this computer": () =>
+		desk.chooseEngines({ speech: onThisComputer("whisper", "base"), text: readBy("local", LOCAL_MODEL) }),
 	"a preset for OpenAI": () => {
 		const settings = { ...initial, ...at("openai") };
 		const engines = {
@@ -115,18 +117,19 @@ const WAYS = {
 	"another computer's server": () => pull(at("custom", "https://gateway.example")),
 };
 type Changes = Partial<Record<keyof typeof WAYS, string>>;
-const toGroq: Changes = { Groq: "groq groq", "another computer's Groq": "groq groq" };
+const chosen: Changes = { Groq: "groq groq", "this computer": "local local" };
+const toGroq: Changes = { ...chosen, "another computer's Groq": "groq groq" };
 
 test.each<[string, object, stays: string, Changes]>([
-	["this computer", {}, "local local", { Groq: "groq groq" }],
-	["a service", at("groq"), "groq groq", {}],
+	["this computer", {}, "local local", chosen],
+	["a service", at("groq"), "groq groq", chosen],
 	[
 		"a service without its key",
 		at("openai"),
 		"openai openai",
 		{ ...toGroq, "another computer's own models": "local openai" },
 	],
-	["a server of one's own", at("custom", NAS), `${NAS} ${NAS}`, { Groq: "groq groq" }],
+	["a server of one's own", at("custom", NAS), `${NAS} ${NAS}`, chosen],
 	[
 		"the same as an earlier version has written it",
 		{
@@ -136,7 +139,7 @@ test.each<[string, object, stays: string, Changes]>([
 			...textAt("groq"),
 		},
 		`${NAS} groq`,
-		{ Groq: "groq groq" },
+		chosen,
 	],
 ])("%s hears and reads until somebody is chosen who can", async (_case, state, stays, changes) => {
 	const after: Record<string, string> = {};
