@@ -12,15 +12,17 @@ import { accountSteps } from "#renderer/start/startupSteps.ts";
 import { afterWord } from "./afterWord.ts";
 import { bridge } from "./bridge.ts";
 import { textBeforeCaret } from "./textBeforeCaret.ts";
-import { findWindowMarker } from "./windowKind.ts";
+import { findWindowMarker, isControlPanel } from "./windowKind.ts";
 
 /**
  * Subjects that would otherwise have to import each other meet here: who listens to whom, for every window. What only one
  * window has enters itself where that window's screen is loaded.
  */
 export function connect(): void {
-	Object.assign(noteFollowers, targetFollowsNote);
-	neighbours.dictationNotes = noteFollowsTarget;
+	if (isControlPanel(location)) {
+		Object.assign(noteFollowers, targetFollowsNote);
+		neighbours.dictationNotes = noteFollowsTarget;
+	}
 	neighbours.reasoning = { clearApiKeyCache };
 	if (isHostedAuthConfigured && !findWindowMarker(location.search)) connectAccount();
 	if (isHostedAuthConfigured) followLeaving();

@@ -9,8 +9,6 @@ const isDictated = (recordings: readonly RunningRecording[]) =>
 	recordings.some((recording) => !recording.isConversation);
 
 export const setDictationCaptureInFlight = (isInFlight: boolean): void => ownCapture.setState({ isInFlight });
-export const isDictationCaptureInFlight = (): boolean =>
-	ownCapture.getState().isInFlight || isDictated(useRunningRecordings.getState());
 export const useDictationCaptureInFlight = (): boolean => {
 	const isRecording = useRunningRecordings(isDictated);
 	return useStore(ownCapture, (own) => own.isInFlight) || isRecording;

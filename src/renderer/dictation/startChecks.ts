@@ -100,7 +100,7 @@ export async function makeFirstNote(bridge: Bridge): Promise<CaptureTarget | nul
 		const title = i18n.t("notes.list.untitledNote");
 		const saved = notes.length === 0 && (await bridge.saveNote(title, "", "personal", null, null, null));
 		if (!saved || !saved.success) return null;
-		getSettings().setDictationTargetNoteId(saved.note.id);
+		getSettings().changeDictationTarget({ kind: "madeFirst", noteId: saved.note.id });
 		return { destination: "note", noteId: saved.note.id };
 	} catch (error) {
 		logger.warn("The first note could not be made", { error: errorMessage(error) }, "notes");

@@ -117,7 +117,11 @@ export default function NotesView() {
 			{needsWorkspace && (
 				<NewWorkspaceDialog onClose={() => setNeedsWorkspace(false)} onCreate={openNewNote} />
 			)}
-			<main className="sheet flex flex-col">
+			<main
+				className="sheet flex flex-col"
+				// Whoever writes in a note that has opened by itself has made it theirs.
+				onFocus={() => activeNoteId !== null && setActiveNoteId(activeNoteId)}
+			>
 				<GpuBanner />
 				{hasNothingOpen ? (
 					<EmptyState

@@ -22,9 +22,14 @@ interface NotesState {
 	activeWorkspaceId: number | null;
 }
 type NotesBridge = Pick<AppBridge, "getNotes" | "onNoteAdded" | "onNoteUpdated" | "onNoteDeleted">;
+export interface OpeningOptions {
+	isToBeWritten?: boolean;
+	isUnasked?: boolean;
+}
 /** What else follows from opening and deleting notes. */
 export interface NoteFollowers {
-	opened(noteId: number | null): void;
+	/** Also when it was open before. */
+	opened(noteId: number | null, isUnasked: boolean): void;
 	deleted(noteId: number): void;
 }
 
@@ -122,15 +127,19 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		setState({ notes: [...notes, ...others].slice(0, pageLimit) });
 		if (isOpenGone && activeNoteId === null) setActiveNoteId(others[0]?.id ?? null);
 	}
-	function setActiveNoteId(noteId: number | null, { isToBeWritten = false } = {}) {
+	/** `isUnasked`: it opens by itself, and the next start opens what somebody has opened. */
+	function setActiveNoteId(
+		noteId: number | null,
+		{ isToBeWritten = false, isUnasked = false }: OpeningOptions = {},
+	) {
 		if (isToBeWritten) keepKeys();
 		const isOpen = noteId === getState().activeNoteId;
 		if (!isOpen && !isToBeWritten && getState().isToBeWritten) takeKeptKeys(); // they were meant for the last one
 		if (!isOpen || isToBeWritten) setState({ activeNoteId: noteId, isToBeWritten });
-		if (isOpen) return;
+		followers.opened?.(noteId, isUnasked);
+		if (isUnasked) return;
 		if (noteId === null) localStorage.removeItem(LAST_NOTE);
 		else localStorage.setItem(LAST_NOTE, String(noteId));
-		followers.opened?.(noteId);
 	}
 	/** Once: a page that is drawn again must not take the focus from elsewhere. */
 	const focusTaken = () => setState({ isToBeWritten: false });

@@ -83,16 +83,15 @@ test("two presses while the window loads make one new note in Personal", async (
 	expect(getActiveNoteIdValue()).toBe(9);
 });
 
-const inNotes = { openNote: 1 as number | null, target: 2, isPinned: false, isElsewhere: false };
+const inNotes = { openNote: 1 as number | null, target: 2, isElsewhere: false };
 test.each([
-	["the open note", {}, 1],
-	["the pinned note", { isPinned: true }, 2],
-	["the target, while another view is open", { isElsewhere: true }, 2],
-	["a new note, when the target is gone", { openNote: null, target: 7 }, 9],
+	["the note that dictated words go into", {}, 2],
+	["the open note, when that one is gone", { target: 7 }, 1],
+	["a new note, when another view is open then", { target: 7, isElsewhere: true }, 9],
 ])("the hotkey records into %s", async (_case, change, expected) => {
-	const { openNote, target, isPinned, isElsewhere } = { ...inNotes, ...change };
+	const { openNote, target, isElsewhere } = { ...inNotes, ...change };
 	setActiveNoteId(openNote);
-	useSettingsStore.setState({ dictationTargetNoteId: target, dictationTargetPinned: isPinned });
+	useSettingsStore.setState({ dictationTargetNoteId: target });
 	if (isElsewhere) panel.show("chat");
 	open({ presses: 1 });
 	await asked();

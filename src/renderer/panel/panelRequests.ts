@@ -8,6 +8,7 @@ import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingSto
 import {
 	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
+	type OpeningOptions,
 	openWorkspace,
 	setActiveNoteId,
 } from "#renderer/notes/notesStore.ts";
@@ -45,7 +46,7 @@ type RequestsBridge = Pick<
 export async function openNote(
 	noteId: number,
 	folderId: number | null,
-	purpose?: { isToBeWritten: boolean },
+	purpose?: OpeningOptions,
 ): Promise<void> {
 	panel.show("personal-notes");
 	setActiveNoteId(noteId, purpose); // it needn't wait for the list
@@ -97,18 +98,18 @@ async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNaviga
 		const noteTitle = (await main.getNote(noteId))?.title ?? event.summary ?? "";
 		return meetingRecorder.startRecording({ noteId, noteTitle, folderId, recordingKind: "meeting" });
 	}
-	const opened = openNote(noteId, folderId);
+	const opened = openNote(noteId, folderId, { isUnasked: trigger === "calendar-auto" });
 	panel.requestRecording({ noteId, folderId: folderId ?? 0, kind: "meeting", event });
 	await opened; // the recording doesn't wait for the list
 	const isBesideTheCall = getSettings().meetingHotkeyLayoutMode === "side-panel";
 	if (trigger === "hotkey" && isBesideTheCall) await main.snapToMeetingMode();
 }
 
-/** Ends a recording, or begins one in the pinned note, else the open one, else dictation's target, else a new one. */
+/** Ends a recording, or begins one in dictation's target, else the open note, else a new one. */
 async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 	const { isAnnouncing, isRecording } = useMeetingRecordingStore.getState();
 	if (isAnnouncing || isRecording) return meetingRecorder.stopRecording();
-	const { dictationTargetNoteId, dictationTargetPinned } = getSettings();
+	const { dictationTargetNoteId } = getSettings();
 	const openNoteId = panel.currentView() === "personal-notes" ? getActiveNoteIdValue() : null;
 	const wanted = [...new Set([dictationTargetNoteId, openNoteId])].filter((id) => id !== null);
 	const found = await Promise.all(
@@ -117,7 +118,6 @@ async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 	const existing = found.filter((note): note is NoteItem => Boolean(note && !note.deleted_at));
 	const target = resolveRecordHotkeyTarget({
 		dictationTargetNoteId,
-		dictationTargetPinned,
 		openNoteId,
 		existingIds: new Set(existing.map(({ id }) => id)),
 	});

@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
+import type { TargetChange } from "#utils/dictation/dictationTargetPolicy.ts";
 
 beforeEach(() => localStorage.clear());
 
@@ -14,18 +15,18 @@ const openWithTarget = async (target: string | null) => {
 	return { getSettings, told: told.mock.calls };
 };
 
-test.each([
-	["the same note again pins it", "7", 7, undefined, true, [[7, { pinned: true }]]],
-	["another note", "7", 8, undefined, true, [[8, { pinned: true, source: "explicit" }]]],
-	["browsing leaves the pin alone", "7", 8, { source: "browse" as const }, false, [[8, { pinned: false }]]],
-	["what was relayed isn't sent back", "7", 8, { source: "remote" as const }, false, []],
-	["no note", "7", null, undefined, false, [[null, { pinned: false, source: "explicit" }]]],
-])("dictation target: %s", async (_case, before, noteId, options, isPinned, expected) => {
-	const { getSettings, told } = await openWithTarget(before);
-	getSettings().setDictationTargetNoteId(noteId, options);
-	expect(getSettings()).toMatchObject({ dictationTargetNoteId: noteId, dictationTargetPinned: isPinned });
+test.each<[string, TargetChange, noteId: number | null, isPinned: boolean, told: unknown[]]>([
+	["choosing the same note pins it", { kind: "chosen", noteId: 7 }, 7, true, [[7, "explicit"]]],
+	["opening another one", { kind: "opened", noteId: 8 }, 8, false, [[8, "remote"]]],
+	["opening the same one", { kind: "opened", noteId: 7 }, 7, false, []],
+	["following the open note", { kind: "unpinned" }, 5, false, [[5, "pin"]]],
+	["no note", { kind: "chosen", noteId: null }, null, false, [[null, "explicit"]]],
+])("dictation's target is kept and told: %s", async (_case, change, noteId, pinned, expected) => {
+	const { getSettings, told } = await openWithTarget("7");
+	getSettings().changeDictationTarget(change);
+	expect(getSettings()).toMatchObject({ dictationTargetNoteId: noteId, dictationTargetPinned: pinned });
 	expect(localStorage.getItem("dictationTargetNoteId")).toBe(noteId === null ? null : String(noteId));
-	expect(told).toEqual(expected);
+	expect(told.map(([id, about]) => [id, about?.source])).toEqual(expected);
 });
 
 test("dictation into notes goes to the open one when none is chosen", async () => {

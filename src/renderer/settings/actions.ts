@@ -2,6 +2,7 @@ import { CORVALEN_CLOUD_ROUTE_ENABLED } from "#config/productFeatures.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
+import { nextTarget } from "#utils/dictation/dictationTargetPolicy.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { normalizeOwnKeyModes } from "./migrations.ts";
 import { neighbours } from "./neighbours.ts";
@@ -48,37 +49,30 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 			logger.info(message, undefined, "settings");
 		},
 
-		setDictationTargetPinned: (isPinned, { silent = false } = {}) => {
-			if (isPinned === get().dictationTargetPinned) return;
-			keep("dictationTargetPinned", isPinned);
-			// Without a source the main process takes it as a change of the pin alone.
-			if (!silent) bridge.notifyDictationTargetChanged(get().dictationTargetNoteId, { pinned: isPinned });
-		},
-		setDictationTargetNoteId: (noteId, { source = "explicit" } = {}) => {
-			const previous = get().dictationTargetNoteId;
-			const isExplicit = source === "explicit";
-			if (noteId === previous) {
-				if (isExplicit) get().setDictationTargetPinned(noteId !== null);
-			} else {
+		changeDictationTarget: (change) => {
+			const { dictationNotes } = neighbours;
+			const { dictationTargetNoteId: previous, dictationTargetPinned: wasPinned } = get();
+			const next = nextTarget(get(), change, dictationNotes?.openNoteId() ?? null);
+			const { dictationTargetNoteId: noteId, dictationTargetPinned: pinned } = next;
+			if (change.kind === "redirected") {
+				keep("dictationDestination", change.to);
+				bridge.notifyDictationDestinationChanged(change.to);
+			}
+			const isChosen = change.kind === "chosen" || change.kind === "madeFirst";
+			if (noteId !== previous || pinned !== wasPinned) {
+				keep("dictationTargetPinned", pinned);
 				if (noteId === null) localStorage.removeItem("dictationTargetNoteId");
 				else localStorage.setItem("dictationTargetNoteId", String(noteId));
 				set({ dictationTargetNoteId: noteId });
-				if (isExplicit) get().setDictationTargetPinned(noteId !== null, { silent: true });
-				if (source !== "remote") {
-					const pinned = get().dictationTargetPinned;
-					bridge.notifyDictationTargetChanged(noteId, isExplicit ? { pinned, source } : { pinned });
-				}
+				const source = isChosen ? "explicit" : change.kind === "unpinned" ? "pin" : "remote";
+				bridge.notifyDictationTargetChanged(noteId, { pinned, source });
 			}
-			neighbours.dictationNotes?.followTarget(noteId, previous, source);
+			if (isChosen) dictationNotes?.followTarget(noteId, previous);
 		},
-		setDictationDestination: (destination) => {
-			keep("dictationDestination", destination);
-			bridge.notifyDictationDestinationChanged(destination);
-			const openNote = neighbours.dictationNotes?.openNoteId() ?? null;
-			if (destination === "note" && openNote !== null && !get().dictationTargetPinned) {
-				get().setDictationTargetNoteId(openNote, { source: "browse" });
-			}
-		},
+		setDictationTargetPinned: (isPinned) =>
+			get().changeDictationTarget({ kind: isPinned ? "pinned" : "unpinned" }),
+		setDictationTargetNoteId: (noteId) => get().changeDictationTarget({ kind: "chosen", noteId }),
+		setDictationDestination: (to) => get().changeDictationTarget({ kind: "redirected", to }),
 
 		setIsSignedIn: (isSignedIn) => {
 			keep("isSignedIn", isSignedIn);

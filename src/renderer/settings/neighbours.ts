@@ -1,8 +1,6 @@
 import { logger } from "#renderer/app/logger.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
-export type TargetSource = "explicit" | "browse" | "remote";
-
 /**
  * What other subjects do when settings change. `app/connect.ts` enters them, so that the settings know none of them.
  */
@@ -13,10 +11,11 @@ export interface Neighbours {
 		/** One of the settings that follow the account has changed. */
 		debouncedPush(): void;
 	};
+	/** Of the control panel: no other window has an open note. */
 	dictationNotes: {
-		/** The open note, if it can receive dictation. */
 		openNoteId(): number | null;
-		followTarget(target: number | null, previous: number | null, source: TargetSource): void;
+		/** Somebody has chosen another target. */
+		followTarget(target: number | null, previous: number | null): void;
 	};
 	reasoning: { clearApiKeyCache(provider: string): void };
 }

@@ -1,7 +1,7 @@
 import type { GoogleCalendarAccount } from "#types/calendarAccounts.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { DictationDestination } from "#types/settings.ts";
-import type { TargetSource } from "./neighbours.ts";
+import type { TargetChange } from "#utils/dictation/dictationTargetPolicy.ts";
 import type { SecretKey } from "./secretHandOff.ts";
 import type { Stored } from "./settingKinds.ts";
 import { SETTINGS } from "./settingsTable.ts";
@@ -39,8 +39,11 @@ export const calendarValues = (gcalAccounts: GoogleCalendarAccount[]) => ({
 export interface OwnActions {
 	setCustomPrompt(kind: PromptKind, prompt: string): void;
 	setGcalAccounts(accounts: GoogleCalendarAccount[]): void;
-	setDictationTargetPinned(isPinned: boolean, options?: { silent?: boolean }): void;
-	setDictationTargetNoteId(noteId: number | null, options?: { source?: TargetSource }): void;
+	/** Whatever moves the place of dictated words comes through here. */
+	changeDictationTarget(change: TargetChange): void;
+	setDictationTargetPinned(isPinned: boolean): void;
+	/** Somebody has chosen it from a list. */
+	setDictationTargetNoteId(noteId: number | null): void;
 	setDictationDestination(destination: DictationDestination): void;
 	setIsSignedIn(isSignedIn: boolean): void;
 	setChatAgentKey(hotkey: HotkeyString): void;

@@ -124,8 +124,10 @@ export function applySettingUpdate({
 	else localStorage.setItem(key, storedRow(key).write(next));
 	adopt({ [key]: next });
 	if (key !== "dictationTargetNoteId") return;
-	const origin = source === "explicit" ? "explicit" : "remote";
-	neighbours.dictationNotes?.followTarget(getState().dictationTargetNoteId, previous, origin);
+	const { dictationTargetNoteId, dictationTargetPinned, setDictationTargetPinned } = getState();
+	if (source === "explicit") neighbours.dictationNotes?.followTarget(dictationTargetNoteId, previous);
+	// The window in which the pin was taken away doesn't know the open note.
+	if (source === "pin" && !dictationTargetPinned) setDictationTargetPinned(false);
 }
 
 /** Fetches the secrets again: they are the one thing that other windows can't share through the storage. */

@@ -64,21 +64,10 @@ test("proposals leave out what was refused", () => {
 	expect(getSuggestions("Control+Super", "linux")).toEqual(["Control+Shift+K", "Super+Shift+R"]);
 });
 
-const notes = {
-	dictationTargetNoteId: 5,
-	dictationTargetPinned: false,
-	openNoteId: 7,
-	existingIds: new Set([5, 7]),
-};
+const notes = { dictationTargetNoteId: 5, openNoteId: 7, existingIds: new Set([5, 7]) };
 test.each([
-	["the open note", {}, 7],
-	["the pinned destination before the open note", { dictationTargetPinned: true }, 5],
-	["the destination when no note is open", { openNoteId: null }, 5],
-	[
-		"the open note when the pinned one was deleted",
-		{ dictationTargetPinned: true, existingIds: new Set([7]) },
-		7,
-	],
+	["the note that dictated words go into", {}, 5],
+	["the open note when that one was deleted", { existingIds: new Set([7]) }, 7],
 	["a new note when none exists", { existingIds: new Set<number>() }, null],
 ])("a recording by hotkey goes into %s", (_case, change, noteId) => {
 	const expected = noteId === null ? { kind: "new" } : { kind: "existing", noteId };

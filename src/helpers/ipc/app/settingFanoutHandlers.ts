@@ -107,7 +107,7 @@ export const settingFanoutHandlers = (hub: SettingNeeds) => {
 		notifyDictationTargetChanged: fromPage(
 			(page, noteId: number | null, options?: DictationTargetOptions) => {
 				updateTray(hub, (tray) => tray.setDictationTargetNoteId(noteId));
-				const source = options?.source === "explicit" ? "explicit" : "remote";
+				const source = options?.source ?? "remote";
 				const updates: SettingUpdate[] = [
 					{ key: "dictationTargetPinned", value: options?.pinned === true },
 					{ key: "dictationTargetNoteId", value: noteId, source },

@@ -34,7 +34,7 @@ export function DictationCommandMenu(props: DictationCommandMenuProps) {
 		void act();
 	};
 	const choose = (noteId: number | null) => {
-		settings.setDictationTargetNoteId(noteId, { source: "explicit" });
+		settings.setDictationTargetNoteId(noteId);
 		if (noteId !== null) onClose();
 	};
 	const focusSearch = () => document.querySelector<HTMLElement>("[data-dictation-search]")?.focus();

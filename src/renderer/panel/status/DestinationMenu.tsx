@@ -3,7 +3,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
 import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
-import { useNotes } from "#renderer/notes/notesStore.ts";
+import { useActiveNoteId, useNotes } from "#renderer/notes/notesStore.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { MenuEntry } from "#renderer/ui/MenuEntry.tsx";
@@ -15,6 +15,7 @@ export function DestinationMenu() {
 	const isNote = useSettingsStore((state) => state.dictationDestination === "note");
 	const targetId = useSettingsStore((state) => state.dictationTargetNoteId);
 	const isPinned = useSettingsStore((state) => state.dictationTargetPinned);
+	const openNoteId = useActiveNoteId();
 	// Of the list, so that nothing flickers while browsing; the target may also be a note of another workspace.
 	const listed = useNotes()
 		.find(({ id }) => id === targetId)
@@ -27,14 +28,22 @@ export function DestinationMenu() {
 		setIsOpen(next);
 		if (!next) setIsPicking(false);
 	};
-	const choose = (destination: "note" | "paste") => {
-		getSettings().setDictationDestination(destination);
+	const choose = (act: () => void) => () => {
+		act();
 		toggle(false);
+	};
+	const followNote = () => {
+		getSettings().setDictationDestination("note");
+		getSettings().setDictationTargetPinned(false);
 	};
 
 	const label = isNote ? t("statusBar.destinationNote", { note }) : t("statusBar.destinationClipboard");
 	const isHeld = isNote && isPinned && targetId !== null;
-	const following = t(isHeld ? "statusBar.destinationPinned" : "statusBar.destinationFollowing");
+	const isFollowing = isNote && !isHeld && targetId === openNoteId;
+	const state = isHeld
+		? t("statusBar.destinationPinned")
+		: isFollowing && t("statusBar.destinationFollowing");
+	const hint = isNote ? [label, state].filter(Boolean).join(" · ") : t("statusBar.destinationTitle");
 	return (
 		<Popover
 			label={t("statusBar.destinationTitle")}
@@ -43,22 +52,38 @@ export function DestinationMenu() {
 			isOpen={isOpen}
 			onOpenChange={toggle}
 			trigger={
-				<button type="button" title={isNote ? `${label} · ${following}` : t("statusBar.destinationTitle")}>
+				<button type="button" title={hint}>
 					<Icon of={isHeld ? Pin : isNote ? StickyNote : Clipboard} size="sm" />
 					<span className="truncate">{label}</span>
 				</button>
 			}
 		>
-			<MenuEntry icon={StickyNote} isChecked={isNote} onSelect={() => choose("note")}>
+			{/* Above the entries, which stay where they are: a second click would else hit one of its own. */}
+			{isNote && isPicking && (
+				<>
+					<DictationNotePicker
+						isCompact
+						autoFocusSearch
+						selectedNoteId={targetId}
+						onSelectNote={(noteId) => choose(() => getSettings().setDictationTargetNoteId(noteId))()}
+					/>
+					<hr />
+				</>
+			)}
+			<MenuEntry icon={StickyNote} isChecked={isFollowing} onSelect={choose(followNote)}>
 				{t("statusBar.chooseNote")}
 			</MenuEntry>
-			<MenuEntry icon={Clipboard} isChecked={!isNote} onSelect={() => choose("paste")}>
+			<MenuEntry
+				icon={Clipboard}
+				isChecked={!isNote}
+				onSelect={choose(() => getSettings().setDictationDestination("paste"))}
+			>
 				{t("statusBar.choosePaste")}
 			</MenuEntry>
 			{isNote && (
 				<>
 					<hr />
-					<MenuEntry icon={Search} onSelect={() => setIsPicking(!isPicking)}>
+					<MenuEntry icon={Search} onSelect={() => setIsPicking(true)}>
 						{t("statusBar.pickNote")}
 					</MenuEntry>
 					<MenuEntry
@@ -68,18 +93,6 @@ export function DestinationMenu() {
 					>
 						{t(isPinned ? "statusBar.unpinDestination" : "statusBar.pinDestination")}
 					</MenuEntry>
-					{isPicking && <hr />}
-					{isPicking && (
-						<DictationNotePicker
-							isCompact
-							autoFocusSearch
-							selectedNoteId={targetId}
-							onSelectNote={(noteId) => {
-								getSettings().setDictationTargetNoteId(noteId, { source: "explicit" });
-								toggle(false);
-							}}
-						/>
-					)}
 				</>
 			)}
 		</Popover>

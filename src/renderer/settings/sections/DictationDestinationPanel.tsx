@@ -50,9 +50,7 @@ export function DictationDestinationPanel() {
 					<div className="px-4 pb-4">
 						<DictationNotePicker
 							selectedNoteId={targetId}
-							onSelectNote={(noteId) =>
-								getSettings().setDictationTargetNoteId(noteId, { source: "explicit" })
-							}
+							onSelectNote={getSettings().setDictationTargetNoteId}
 						/>
 						{targetId !== null && <OtherVoices />}
 					</div>
