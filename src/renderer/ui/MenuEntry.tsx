@@ -46,7 +46,8 @@ export function MenuEntry({ onSelect, ...line }: EntryProps) {
 			aria-pressed={isChecked}
 			disabled={isDisabled}
 			className={classes("menu-item", isDanger && "danger")}
-			onClick={onSelect}
+			// A double click has opened the menu here, or chosen what stood here before.
+			onClick={({ detail }) => detail < 2 && onSelect()}
 		>
 			<EntryLine {...line} />
 		</button>

@@ -143,8 +143,10 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 					{t("dictationNotePicker.create")}
 				</Button>
 			</form>
-			{isCompact && selectedNoteId !== null && (
-				<LinkButton onClick={() => onSelectNote(null)}>{t("dictationNotePicker.clearSelection")}</LinkButton>
+			{isCompact && ( // keeps its place: else the next click there would hit "Create"
+				<LinkButton disabled={selectedNoteId === null} onClick={() => onSelectNote(null)}>
+					{t("dictationNotePicker.clearSelection")}
+				</LinkButton>
 			)}
 		</div>
 	);

@@ -27,7 +27,7 @@ export interface DictationPillProps {
 	/** By the cancel key, wherever the pointer is. */
 	isDiscardAsked?: boolean;
 	hasLiveTranscript: boolean;
-	/** Given while it is open; it takes the place of the side buttons. */
+	/** Given while it is open. The buttons below it stay where they are: a second click closes it. */
 	menu?: ReactNode;
 	actions: Pick<DictationActions, "toggleListening" | "cancelRecording" | "cancelProcessing">;
 	onOpenMenu: () => void;
@@ -79,15 +79,16 @@ export function DictationPill(props: DictationPillProps) {
 		lastClickAt.current = now;
 		actions.toggleListening();
 	};
+	const isMenuOpen = Boolean(menu);
 	const sideButton = (label: string, icon: LucideIcon, act: () => void, hasPopup?: boolean) => (
 		<div className="slot">
-			<OverlayTooltip text={label} anchor={anchor}>
+			<OverlayTooltip text={label} anchor={anchor} isDisabled={isMenuOpen}>
 				<button
 					type="button"
 					className="side-button"
 					aria-label={label}
 					aria-haspopup={hasPopup && "menu"}
-					aria-expanded={hasPopup && false}
+					aria-expanded={hasPopup && isMenuOpen}
 					onClick={act}
 				>
 					<Icon of={icon} size="sm" />
@@ -115,11 +116,11 @@ export function DictationPill(props: DictationPillProps) {
 					onDiscard={isRecording ? actions.cancelRecording : actions.cancelProcessing}
 				/>
 			)}
-			{!menu && isExpanded && sideButton(t("app.commandMenu.menu"), Ellipsis, props.onOpenMenu, true)}
-			{!menu &&
-				props.hasLiveTranscript &&
+			{(isMenuOpen || isExpanded) &&
+				sideButton(t("app.commandMenu.menu"), Ellipsis, isMenuOpen ? onCloseMenu : props.onOpenMenu, true)}
+			{props.hasLiveTranscript &&
 				sideButton(t("app.overlay.openLiveTranscript"), Captions, props.onOpenLiveTranscript)}
-			<OverlayTooltip text={props.micTip} anchor={anchor} isDisabled={Boolean(menu) || isDragging}>
+			<OverlayTooltip text={props.micTip} anchor={anchor} isDisabled={isMenuOpen || isDragging}>
 				<OverlayMicButton
 					state={state}
 					aria-label={t(isBusy ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
