@@ -756,12 +756,60 @@ test("no sentence is dictated into a note that the control panel records: it wou
 	const recording = { id: 1, noteId: NOTE, by: "controlPanel", isConversation: true, startedAt: 0 } as const;
 	useRunningRecordings.setState([recording], true);
 	onTestFinished(() => useRunningRecordings.setState([], true));
-	const { dictation, toasts } = open();
+	const place = { window: 1, noteId: 0 };
+	const { dictation, toasts } = open({ takeDictationPlace: async () => place });
 	expect(await dictation.startRecording()).toBe(false);
 	expect(toasts).toMatchObject([{ title: "A conversation is being recorded" }]);
 	useSettingsStore.setState({ dictationDestination: "paste" });
+	place.noteId = NOTE; // the cursor is there
+	expect(await dictation.startRecording()).toBe(false);
+	place.noteId = NOTE + 1;
 	expect(await dictation.startRecording()).toBe(true);
 });
+
+test("a dictation ends when its note's conversation begins, and no press of the key takes its words away", async () => {
+	const keys: Record<string, () => void> = {};
+	const opened = open({
+		onToggleDictation: (press) => ((keys.tap = press), () => {}),
+		onStopDictation: (release) => ((keys.release = release), () => {}),
+	});
+	onTestFinished(() => useRunningRecordings.setState([], true));
+	for (const key of ["tap", "release"]) {
+		useRunningRecordings.setState([], true);
+		await opened.dictation.startRecording();
+		const recording = {
+			id: 1,
+			noteId: NOTE,
+			by: "controlPanel",
+			isConversation: true,
+			startedAt: 0,
+		} as const;
+		useRunningRecordings.setState([recording], true);
+		await settled();
+		keys[key]?.();
+		await opened.hear(`Ended by a ${key}`);
+	}
+	expect(opened.notes).toEqual(["Ended by a tap", "Ended by a release"]);
+	expect(opened.toasts.map(({ title }) => title)).toEqual(Array(2).fill("A conversation is being recorded"));
+});
+
+test.each(["onToggleDictation", "onStartDictation"] as const)(
+	"the next sentence doesn't wait for a model that thinks about the last one (%s)",
+	async (event) => {
+		vi.spyOn(reasoningService, "processText").mockImplementation(() => new Promise(() => {}));
+		useSettingsStore.setState({ textAgentMode: "local", textAgentModel: "small", useCleanupModel: true });
+		let press = (_noteId: number | null) => {};
+		const opened = open({ [event]: (listener: typeof press) => ((press = listener), () => {}) });
+		await dictate(opened);
+		press(null); // the words aren't heard yet
+		await settled();
+		expect(opened.state().isRecording).toBe(false);
+		await opened.hear("First");
+		press(null);
+		await settled();
+		expect([opened.notes, opened.state().isRecording]).toEqual([["First"], true]);
+	},
+);
 
 test("in the first run the words go where the cursor is, although there is no note yet", async () => {
 	localStorage.removeItem("onboardingCompleted");

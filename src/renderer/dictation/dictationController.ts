@@ -10,7 +10,6 @@ import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import type { ToastOptions, ToastState } from "#renderer/ui/toasts/toastStore.ts";
-import type { RunningRecording } from "#types/meetings.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
 import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -38,6 +37,9 @@ const CUE_LIMIT_MS = 1000;
 /** A conversation that the control panel records would have a dictation's tones as the others' side. */
 const isOverheard = () =>
 	useRunningRecordings.getState().some(({ by, isConversation }) => by === "controlPanel" && isConversation);
+/** The control panel records a conversation into it: it would get each word of a dictation twice. */
+const findRecordedNote = () =>
+	useRunningRecordings.getState().find(({ by }) => by === "controlPanel")?.noteId ?? null;
 
 export interface DictationActions {
 	/** Answer whether a capture started, or was stopped or cancelled. */
@@ -45,7 +47,7 @@ export interface DictationActions {
 	stopRecording(): boolean;
 	cancelRecording(): boolean;
 	cancelProcessing(): boolean;
-	/** What the hotkey and the microphone button do: start, stop, or cancel what is being recognised. */
+	/** What the microphone button does: start, stop, or cancel what is being recognised. */
 	toggleListening(): void;
 }
 export type Toasts = Pick<ToastState, "toast" | "dismiss">;
@@ -187,11 +189,14 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 			tell("The note picker could not be shown", bridge.showDictationNotePicker());
 			return false;
 		}
-		const isRecorded = ({ by, noteId: recorded }: RunningRecording) =>
-			by === "controlPanel" && recorded !== null && recorded === target.noteId;
-		if (useRunningRecordings.getState().some(isRecorded)) {
-			show(conversationNotice("inNote"));
-			return false;
+		const recordedNote = findRecordedNote();
+		if (recordedNote !== null) {
+			const place = target.noteId ?? (await bridge.takeDictationPlace().catch(() => null))?.noteId;
+			if (capture.phase !== "starting") return false;
+			if (place === recordedNote) {
+				show(conversationNotice("inNote"));
+				return false;
+			}
 		}
 		if (!capture.isConversation) loadLanguageModel();
 		capture.target = target;
@@ -199,13 +204,18 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 		return true;
 	};
 
-	/** Whoever holds the key to talk would speak to nobody. Answers whether something else runs. */
+	/**
+	 * Whoever begins to speak now would speak to nobody. Words that a model still thinks about come as they were heard, and
+	 * keep nobody waiting. Answers whether something else runs.
+	 */
 	const isRefused = (): boolean => {
 		const { current } = audio;
 		if (!current || !isBusyPhase(current.phase)) return false;
 		if (current.isConversation) show(conversationNotice());
 		else if (audio.getState().isProcessing) {
-			show(busyNotice());
+			const isStopDue = current.isStopDue;
+			if (audio.hurry() && !isStopDue) return false;
+			if (!isStopDue) show(busyNotice());
 			closeNotice();
 		}
 		return true;
@@ -254,16 +264,29 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 	};
 
 	// The keys are meant for a single sentence: a conversation that runs goes on.
-	const pressKey = () => {
-		if (audio.current?.isConversation && isBusyPhase(audio.current.phase)) isRefused();
-		else toggleListening();
-	};
-	const holdKey = (noteId: number | null) => {
+	const holdKey = (noteId: number | null = null) => {
 		if (noteId !== null) audio.current?.advance("overdue"); // a call doesn't wait for words that are on their way
 		start(noteId);
 	};
 	const releaseKey = () => {
-		if (!audio.current?.isConversation) stopRecording();
+		const { current } = audio;
+		if (!current || current.isConversation) return;
+		stopRecording();
+		current.isStopDue = false;
+	};
+	/** Means the same as holding it, or letting it go. */
+	const pressKey = () => {
+		const { isStarting, isRecording } = audio.getState();
+		if ((isStarting || isRecording) && !audio.current?.isConversation) releaseKey();
+		else holdKey();
+	};
+	const endBesideConversation = () => {
+		const { current } = audio;
+		const recordedNote = findRecordedNote();
+		if (!current || current.isConversation || recordedNote === null) return;
+		if (current.target.noteId !== recordedNote || !stopRecording()) return;
+		current.isStopDue = true; // its user will press the key only after the last word
+		show(conversationNotice("inNote"));
 	};
 
 	return {
@@ -300,6 +323,7 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 				bridge.answerKeepRecording(() => audio.keepRecording()),
 				// Of a dictation that is being recognised, its own end tells.
 				bridge.onNoAudioDetected(() => audio.current?.phase !== "processing" && show(noAudioNotice())),
+				useRunningRecordings.subscribe(endBesideConversation),
 				useSettingsStore.subscribe((now, before) => {
 					if (audio.streaming.isOn(now) && !audio.streaming.isOn(before)) warmUp();
 				}),

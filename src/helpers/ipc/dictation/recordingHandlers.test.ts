@@ -61,14 +61,6 @@ test("a conversation's notice outlasts a dictation within it", async () => {
 	expect(windowManager.recordingNoticeWindow).toBe(null);
 });
 
-test("a dictation ends when a conversation is recorded into the same note, which would get its words twice", async () => {
-	const { overlay, panel, start } = await openDesk();
-	await start(overlay);
-	expect(overlay.sentOn("stop-recording")).toHaveLength(0);
-	await start(panel, true);
-	expect([overlay, panel].map((page) => page.sentOn("stop-recording").length)).toEqual([1, 0]);
-});
-
 test("every window knows what is recorded into which note, also after a crash, and can stop it", async () => {
 	const { handlers, overlay, panel, start, stop } = await openDesk();
 	const told = () =>

@@ -45,14 +45,6 @@ export class RunningRecordings {
 		});
 		this.begun.set(page, { recording, unwatch });
 		this.tell();
-		this.endSecondDictation();
-	}
-	/** A note that a conversation is recorded into would get each word of a dictation twice. */
-	private endSecondDictation(): void {
-		const all = this.list();
-		const isRecorded = (noteId: number) => all.some((one) => one.isConversation && one.noteId === noteId);
-		for (const { id, noteId, isConversation } of all)
-			if (!isConversation && noteId !== null && isRecorded(noteId)) this.stop(id);
 	}
 	/** Answers what has ended. */
 	end(page: ShellPage): RunningRecording | undefined {
