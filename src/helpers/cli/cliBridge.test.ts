@@ -40,7 +40,8 @@ beforeAll(async () => {
 	};
 	const noteChanges = new NoteChanges(hub);
 	const made = { ...hub, noteChanges, recordingChanges: new RecordingChanges(hub) };
-	const changes = { deletedNotes: new DeletedNotes(made), folderChanges: new FolderChanges(made) };
+	const deletedNotes = new DeletedNotes(made);
+	const changes = { deletedNotes, folderChanges: new FolderChanges({ ...made, deletedNotes }) };
 	bridge = new CliBridge({ ...made, ...changes }, silentLog);
 	await bridge.start();
 	address = JSON.parse(readFileSync(bridgeFile, "utf8")) as typeof address;

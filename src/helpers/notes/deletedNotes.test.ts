@@ -17,6 +17,7 @@ function open() {
 				brew: ({ id }) => void brewed.push(id),
 				deleteNote: store.deleteNote,
 			},
+			noteFiles: { forget: async () => {} },
 			recordingChanges: {
 				deleteTranscriptions: (ids) => {
 					deleted.push(...ids);

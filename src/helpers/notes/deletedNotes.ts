@@ -1,5 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { Saved } from "#types/result.ts";
 import type { NoteItem } from "#types/store.ts";
@@ -15,7 +16,9 @@ interface DeletedNotesNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
 		| "emptyDeletedNotes"
+		| "emptyLog"
 		| "forgetFormerWords"
+		| "getDeletedNotes"
 		| "getNote"
 		| "getRecordingTimes"
 		| "restoreNote"
@@ -23,6 +26,7 @@ interface DeletedNotesNeeds {
 	>;
 	noteChanges: Pick<NoteChanges, "added" | "changed" | "moved" | "brew" | "deleteNote">;
 	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
+	noteFiles: Pick<NoteFiles, "forget">;
 }
 
 /** As it was, with the sub-notes that took its place. */
@@ -84,11 +88,15 @@ export class DeletedNotes {
 		const { heirs, hadWords } = this.hub.databaseManager.emptyDeletedNotes(noteId);
 		for (const heir of heirs) this.hub.noteChanges.changed(heir);
 		if (hadWords) this.tidyIndex();
+		const gone = this.hub.databaseManager.getDeletedNotes(noteId);
+		inBackground(debugLogger, "Deleting the files of deleted notes", this.hub.noteFiles.forget(gone));
 	}
-	private tidyIndex(): void {
+	/** Words that were deleted can be read in the store's files for a while. */
+	tidyIndex(): void {
 		clearTimeout(this.tidying);
 		this.tidying = setTimeout(() => {
-			if (this.hub.databaseManager.forgetFormerWords()) this.tidyIndex();
+			const { databaseManager: store } = this.hub;
+			if (store.forgetFormerWords() || !store.emptyLog()) this.tidyIndex();
 		}, TIDY_PAUSE_MS).unref();
 	}
 }

@@ -3,11 +3,13 @@ import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { afterAnswer } from "#helpers/windows/broadcast.ts";
 import type { WorkspaceItem } from "#types/store.ts";
+import type { DeletedNotes } from "./deletedNotes.ts";
 import type { NoteChanges } from "./noteChanges.ts";
 
 interface FolderChangesNeeds {
 	databaseManager: Pick<DatabaseManager, "getFolderName" | "deleteFolder" | "getEndedRecordings">;
-	noteFiles: Pick<NoteFiles, "createFolder" | "renameFolder" | "removeFolder">;
+	noteFiles: Pick<NoteFiles, "createFolder" | "renameFolder" | "removeFolder" | "forget">;
+	deletedNotes: Pick<DeletedNotes, "tidyIndex">;
 	noteChanges: Pick<NoteChanges, "changed" | "deleted">;
 	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
 }
@@ -36,7 +38,11 @@ export class FolderChanges {
 		this.hub.noteChanges.deleted(noteIds);
 		for (const heir of heirs) this.hub.noteChanges.changed(heir);
 		this.hub.recordingChanges.deleteTranscriptions(this.hub.databaseManager.getEndedRecordings(noteIds));
-		afterAnswer("Deleting a folder of files", () => this.hub.noteFiles.removeFolder(name, notes));
+		afterAnswer("Deleting a folder of files", async () => {
+			await this.hub.noteFiles.removeFolder(name, notes);
+			await this.hub.noteFiles.forget(notes);
+		});
+		if (notes.length > 0) this.hub.deletedNotes.tidyIndex();
 		return { success: true as const, id, noteIds };
 	}
 }

@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, readFileSync, renameSync } from "node:fs";
+import { copyFileSync, existsSync, readFileSync, renameSync, statSync } from "node:fs";
 import { expect, test } from "vitest";
 import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
@@ -91,8 +91,8 @@ test("what is deleted can't be read in the file any more", () => {
 	store.deleteNote(note.id);
 	store.emptyDeletedNotes(note.id);
 	while (store.forgetFormerWords());
-	store.db?.close();
-	expect(isIn()).toEqual([false, false, false]);
+	expect(store.emptyLog()).toBe(true);
+	expect([isIn(), statSync(`${file}-wal`).size]).toEqual([[false, false, false], 0]);
 });
 
 test("a closed store refuses, or answers nothing where a caller can't be refused", () => {

@@ -47,6 +47,8 @@ interface StoreOptions {
 
 /** What is written together reaches the disk together. */
 const SECURE_MS = 100;
+/** So long SQLite waits for whoever else uses the file. */
+const BUSY_MS = 5000;
 
 /** Development runs never touch the user's own data. */
 export const databaseFileName = (isDevelopment: boolean): string =>
@@ -165,6 +167,15 @@ export class DatabaseManager implements MirroredPreferences {
 		}, SECURE_MS).unref();
 	}
 
+	/** What was deleted can be read there, too. False while somebody reads the store: nobody waits for them. */
+	emptyLog(): boolean {
+		if (!this.db?.open) return true;
+		this.db.pragma("busy_timeout = 0");
+		const isBusy = this.db.pragma("wal_checkpoint(TRUNCATE)", { simple: true }) === 1;
+		this.db.pragma(`busy_timeout = ${BUSY_MS}`);
+		return !isBusy;
+	}
+
 	/** Puts a new store, with all that can still be read, in the place of the damaged one. */
 	rescue(): Rescued {
 		this.db?.close();
@@ -184,7 +195,7 @@ export class DatabaseManager implements MirroredPreferences {
 			isNew = size === undefined;
 			// SQLite would begin anew, and delete the log that may have the last words.
 			if (size === 0) throw new DamagedStore(file, new Error("The file is empty"));
-			this.db = new BetterSqlite(file);
+			this.db = new BetterSqlite(file, { timeout: BUSY_MS });
 			this.fileNumber = this.findFile()?.ino;
 			this.db.pragma("journal_mode = WAL");
 			this.db.pragma("foreign_keys = OFF"); // dependants are moved and cleared by the operations

@@ -66,7 +66,8 @@ function createHub() {
 	noteChanges.autoBrewRunner = parts.autoBrewRunner;
 	const recordingChanges = new RecordingChanges(parts);
 	const made = { ...parts, noteChanges, recordingChanges };
-	return { ...made, deletedNotes: new DeletedNotes(made), folderChanges: new FolderChanges(made) };
+	const deletedNotes = new DeletedNotes(made);
+	return { ...made, deletedNotes, folderChanges: new FolderChanges({ ...made, deletedNotes }) };
 }
 beforeEach(() => {
 	dataPath = temporaryFolder();

@@ -50,6 +50,16 @@ export class MarkdownMirror {
 		if (this.base) this.files.remove(this.files.of([note]));
 	}
 
+	/** Also from folders that nobody writes in any more. */
+	deleteFrom(bases: readonly string[], notes: readonly FiledNote[]): void {
+		for (const base of bases) {
+			const files = base === this.base ? this.files : new MirrorFiles(base);
+			const found = files.of(notes);
+			files.remove(found);
+			if (base !== this.base) for (const folder of new Set(found.map(dirname))) removeIfEmpty(folder);
+		}
+	}
+
 	ensureFolder(name: string): void {
 		if (this.base) mkdirSync(this.folderPath(name), { recursive: true });
 	}

@@ -26,6 +26,8 @@ const TRANSCRIPT_START = /^# [^\n]*\n\n\*\*Date:\*\* /;
 const CREATED = /^created: (.*)$/m;
 /** Holds the longest title that somebody could have typed. */
 const START_BYTES = 16_384;
+/** Two changes in one moment have the same time. */
+const CLOCK_MS = 100;
 const noteIdOf = (name: string): number | null => {
 	const id = OWN_NAME.exec(name)?.[1];
 	return id === undefined ? null : Number(id);
@@ -46,12 +48,21 @@ interface Listing {
  */
 export class MirrorFiles {
 	private readonly listings = new Map<string, Listing>();
+	private folders: { changedMs: number; paths: readonly string[] } | undefined;
 
 	constructor(private readonly base: string) {}
 
 	/** In any folder. */
 	of(notes: readonly FiledNote[]): string[] {
-		return foldersIn(this.base).flatMap((folder) => this.filesIn(folder, notes));
+		return this.listFolders().flatMap((folder) => this.filesIn(folder, notes));
+	}
+	private listFolders(): readonly string[] {
+		const changed = changedMs(this.base);
+		if (this.folders?.changedMs === changed) return this.folders.paths;
+		const paths = foldersIn(this.base);
+		const isSettled = Date.now() - changed > CLOCK_MS;
+		this.folders = isSettled ? { changedMs: changed, paths } : undefined;
+		return paths;
 	}
 	private filesIn(folder: string, notes: readonly FiledNote[]): string[] {
 		const names = this.list(folder);

@@ -4,7 +4,8 @@ import type { ShellApp } from "#types/shell.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";
 
 export interface MirrorQuestion<O extends keyof MarkdownMirror = keyof MarkdownMirror> {
-	base: string;
+	/** Null: the question has its own. */
+	base: string | null;
 	operation: O;
 	args: Parameters<MarkdownMirror[O]>;
 }
@@ -14,7 +15,7 @@ export type AskMirror = (question: MirrorQuestion) => unknown;
 export function mirrorHere(): AskMirror {
 	const mirror = new MarkdownMirror();
 	return ({ base, operation, args }) => {
-		if (mirror.getBasePath() !== base) mirror.init(base);
+		if (base !== null && mirror.getBasePath() !== base) mirror.init(base);
 		return (mirror[operation] as (...args: unknown[]) => unknown)(...args);
 	};
 }

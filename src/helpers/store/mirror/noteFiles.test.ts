@@ -53,6 +53,26 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	expect(statSync(join(base, `${kept}-kept.md`)).mtime).toEqual(old);
 });
 
+test("a deleted note's files go from every folder that was in use, also while none is", async () => {
+	const dataPath = temporaryFolder();
+	const { store } = openTestStore();
+	const { note } = store.saveNote("Gone", "Words");
+	const start = () => new NoteFiles({ databaseManager: store, dataPath, log: silentLog });
+	const files = start();
+	await files.forget([note]);
+	expect(readdirSync(dataPath)).toEqual([]); // nobody ever wanted them
+	await files.setEnabled(true);
+	await files.setPath(join(files.defaultPath, "other"));
+	await files.setEnabled(false);
+	const left = () =>
+		readdirSync(files.defaultPath, { recursive: true, encoding: "utf8" }).filter((name) =>
+			name.endsWith(".md"),
+		);
+	expect(left()).toHaveLength(2);
+	await start().forget([note]);
+	expect(left()).toEqual([]);
+});
+
 test("files that an earlier version has written without the notes' text are written anew, once", async () => {
 	const dataPath = temporaryFolder();
 	const { store, query } = openTestStore();

@@ -7,6 +7,7 @@ import type { Failure } from "#types/result.ts";
 import type { NoteItem } from "#types/store.ts";
 import { wholeNoteText } from "#utils/brews/wholeNoteText.ts";
 import { attempt } from "#utils/lib/attempt.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { MarkdownMirror } from "./markdownMirror.ts";
 import { type FiledNote, foldersIn, isWrittenByMirror, removeIfEmpty } from "./mirrorFiles.ts";
@@ -18,6 +19,8 @@ import { transcriptFileText } from "./noteFileText.ts";
 const BATCH = 50;
 /** Set once each note's file is as this version writes it: earlier ones left out the text of notes with a summary. */
 const ARE_WHOLE = "note_files_whole_v1";
+/** All folders that have ever been in use: their files stay when another one is chosen, or none. */
+const USED_FOLDERS = "note_files_folders";
 
 interface NoteFilesNeeds {
 	databaseManager: Pick<
@@ -58,6 +61,8 @@ export class NoteFiles {
 	private isFailureKnown = false;
 	/** Files are missing that could not be written, as while a disk was away. */
 	private isBehind = false;
+	/** Only the latest goes on. */
+	private catchUps = 0;
 
 	constructor({ databaseManager, dataPath, askMirror, tellFailure, log = debugLogger }: NoteFilesNeeds) {
 		this.store = databaseManager;
@@ -85,7 +90,7 @@ export class NoteFiles {
 		this.isEnabled = isEnabled;
 		if (!isEnabled) return;
 		await this.use(this.checkPath(customPath || this.defaultPath));
-		if (!skipRebuild) await this.rebuild();
+		if (!skipRebuild) await this.begin();
 	}
 
 	/** Where a folder takes no files the former one stays in use, as the settings go on saying. */
@@ -94,16 +99,34 @@ export class NoteFiles {
 		const former = this.base;
 		try {
 			await this.use(this.checkPath(path));
-			await this.rebuild();
+			await this.begin();
 		} catch (error) {
 			this.base = former;
 			throw error;
 		}
 	}
 
+	/** A folder that doesn't take the first note is refused. Years of notes take minutes, and nobody waits for the others. */
+	private async begin(): Promise<void> {
+		const [first] = this.store.getNotesAfter(0, 1);
+		const failure = first && (await this.copy(first));
+		if (failure) throw new Error(failure.error);
+		inBackground(this.log, "The Markdown copies", this.catchUp());
+	}
+
 	private async use(base: string): Promise<void> {
 		this.base = base;
 		await this.ask("init", base);
+		const used = this.usedFolders();
+		if (!used.includes(base)) this.store.setAppMeta(USED_FOLDERS, JSON.stringify([...used, base]));
+	}
+	private usedFolders(): string[] {
+		const stored = this.store.getAppMeta(USED_FOLDERS);
+		if (stored) return JSON.parse(stored) as string[];
+		// Earlier versions remembered the latest only.
+		const { noteFilesPath } = this.store.getKeptSettings();
+		const own = existsSync(this.defaultPath) ? [this.defaultPath] : [];
+		return noteFilesPath ? [...own, resolve(noteFilesPath)] : own;
 	}
 	private async ask<O extends keyof MarkdownMirror>(
 		operation: O,
@@ -136,11 +159,12 @@ export class NoteFiles {
 
 	/** Notes whose files are missing or older: they changed while nobody wrote files, or these could not be written. */
 	private async catchUp(): Promise<void> {
+		const turn = ++this.catchUps;
 		let count = 0;
 		let isAnyMissing = false;
 		const areWhole = this.store.getAppMeta(ARE_WHOLE) !== null;
 		for (const { id, folder_id, changedAt } of this.store.getNoteTimes()) {
-			if (!this.isEnabled) return;
+			if (!this.isEnabled || turn !== this.catchUps) return;
 			const folder = this.store.getFolderName(folder_id);
 			if (areWhole && (await this.ask("isUpToDate", { id }, folder, changedAt))) continue;
 			const note = this.store.getNote(id);
@@ -182,6 +206,15 @@ export class NoteFiles {
 		await this.change("Failed to delete note file", { id }, () =>
 			this.ask("deleteNote", this.store.getNote(id) ?? { id }),
 		);
+	}
+	/**
+	 * Once a deletion can't be undone, and not before: while they are switched off, nobody would write the files again. People
+	 * were recorded there who believe them deleted.
+	 */
+	async forget(notes: readonly FiledNote[]): Promise<void> {
+		const folders = this.usedFolders();
+		if (notes.length === 0 || folders.length === 0) return;
+		await this.askMirror({ base: null, operation: "deleteFrom", args: [folders, notes] });
 	}
 	async createFolder(name: string): Promise<void> {
 		await this.change("Failed to ensure folder", { name }, () => this.ask("ensureFolder", name));

@@ -121,6 +121,15 @@ export const noteTreeStore = (
 			}),
 		),
 
+		/** Without an id, all of them. */
+		getDeletedNotes: ctx.attempt("Error getting deleted notes", "notes", (noteId: number | null = null) =>
+			ctx
+				.sql<Pick<NoteItem, "id" | "created_at">>(
+					"SELECT id, created_at FROM notes WHERE deleted_at > '' AND id = coalesce(?, id)",
+				)
+				.all(noteId),
+		),
+
 		createSubnote: ctx.attempt(
 			"Error creating sub note",
 			"notes",
