@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { elapsedSeconds } from "./elapsed.ts";
+import { elapsedSeconds, joinedSeconds } from "./elapsed.ts";
 
 const nine = Date.UTC(2026, 0, 5, 9);
 const at = (seconds: number, transcriptionId?: number) => ({
@@ -29,5 +29,8 @@ test("each line counts from the beginning of its sound, or of what was said with
 		0,
 		30,
 		10,
+	]);
+	expect(joinedSeconds([at(7, 1), at(20), at(61, 1), at(8000), at(8030)], [call])).toEqual([
+		7, 60.999, 61, 61, 91,
 	]);
 });

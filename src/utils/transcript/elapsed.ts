@@ -41,3 +41,26 @@ export function elapsedSeconds(
 		return Math.max(0, (timestamp - (known ?? start)) / 1000);
 	});
 }
+
+/** The same for all recordings as one, as subtitles need it: each goes on behind the end of the one before. */
+export function joinedSeconds(
+	lines: readonly TimedLine[],
+	recordings: readonly RecordedSound[],
+): (number | null)[] {
+	const lengths = new Map<number | undefined, number>(
+		recordings.map(({ id, audio_duration_ms }) => [id, (audio_duration_ms ?? 0) / 1000]),
+	);
+	const beginnings = new Map<number | undefined, number>();
+	let end = 0;
+	return elapsedSeconds(lines, recordings).map((seconds, index) => {
+		if (seconds === null) return null;
+		const id = lines[index]?.transcriptionId;
+		const length = lengths.get(id) ?? 0;
+		const part = length > 0 ? id : undefined;
+		const isFirst = length > 0 ? !beginnings.has(part) : seconds === 0;
+		if (isFirst) beginnings.set(part, end);
+		const joined = (beginnings.get(part) ?? 0) + seconds;
+		end = Math.max(end, joined, (beginnings.get(part) ?? 0) + length);
+		return joined;
+	});
+}

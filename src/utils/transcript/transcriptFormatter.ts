@@ -2,7 +2,7 @@ import type { NoteItem } from "#types/store.ts";
 import type { StoredSegment } from "#types/transcript.ts";
 import { partTexts } from "#utils/insertion/partTexts.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
-import { elapsedSeconds, type RecordedSound } from "./elapsed.ts";
+import { joinedSeconds, type RecordedSound } from "./elapsed.ts";
 import { parseParticipants } from "./participants.ts";
 import { isOwnerSpeaker } from "./speakerIdentity.ts";
 
@@ -12,12 +12,12 @@ export interface SpeakerLabels {
 	names: ReadonlyMap<string, string>;
 	/** "Speaker 3" in the language of the interface. */
 	numbered(number: number): string;
-	/** Times are told as their players tell them. */
+	/** Times are told as the player of the first one tells them. */
 	recordings?: readonly RecordedSound[];
 }
 
 interface ExportLine {
-	/** Since its recording began; of the last piece that was joined. */
+	/** Since the first recording began, without the time between them; of the last piece that was joined. */
 	seconds: number;
 	/** The same by the clock, in milliseconds. NaN: nobody knows. */
 	saidAt: number;
@@ -29,7 +29,7 @@ interface ExportLine {
 const JOIN_SECONDS = 2;
 
 function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels): ExportLine[] {
-	const elapsed = elapsedSeconds(segments, labels.recordings ?? []);
+	const elapsed = joinedSeconds(segments, labels.recordings ?? []);
 	const lines: ExportLine[] = [];
 	let before = "";
 	for (const [index, segment] of segments.entries()) {
