@@ -37,7 +37,7 @@ export const notes = domain({
 			(
 				id: number,
 				updates: NoteUpdates,
-				options?: { suppressAutoBrew?: boolean; over?: string },
+				options?: { over?: string },
 			) => NoteUpdateResult
 		>(),
 	),

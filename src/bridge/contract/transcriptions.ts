@@ -61,6 +61,8 @@ export const transcriptions = domain({
 		"update-transcription-text",
 		as<(id: number, text: string, rawText: string) => Saved<"transcription", TranscriptionItem | null>>(),
 	),
+	/** Of a recording that was transcribed again, and whose note has kept the former ones. */
+	takeWordsIntoNote: request("take-words-into-note", as<(id: number) => Outcome>()),
 	deleteTranscription: request(
 		"db-delete-transcription",
 		as<(id: number) => { success: boolean; id: number }>(),
