@@ -127,7 +127,7 @@ export interface NoteItem {
 	deleted_at: string | null;
 }
 /** An hour of transcript is as long as a small book: lists only know whether there is one. */
-export type ListedNote = Omit<NoteItem, "transcript"> & { has_transcript?: 0 | 1 };
+export type ListedNote = Omit<NoteItem, "transcript"> & { has_transcript?: 0 | 1; has_brews?: 0 | 1 };
 /** A note in which something was said, and the place where. */
 export type SaidNote = Pick<NoteItem, "id" | "title" | "folder_id" | "updated_at"> & { excerpt: string };
 
