@@ -107,6 +107,8 @@ export const transcriptions = domain({
 		"get-audio-storage-usage",
 		as<() => { fileCount: number; totalBytes: number }>(),
 	),
+	/** Recordings whose sound would go at once with this retention. */
+	countExpiredAudio: request("count-expired-audio", as<(days: number) => number>()),
 	deleteAllAudio: request("delete-all-audio", as<() => { deleted: number }>()),
 
 	/** Waits for the end of the job; `enqueueTranscriptionJob` doesn't. */
