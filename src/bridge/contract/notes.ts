@@ -33,13 +33,7 @@ export const notes = domain({
 	 */
 	updateNote: request(
 		"db-update-note",
-		as<
-			(
-				id: number,
-				updates: NoteUpdates,
-				options?: { over?: string },
-			) => NoteUpdateResult
-		>(),
+		as<(id: number, updates: NoteUpdates, options?: { over?: string }) => NoteUpdateResult>(),
 	),
 	/** `edited` was made from `base`; lines that have joined the note since stay. */
 	editNoteTranscript: request(
