@@ -93,6 +93,7 @@ function openDesk() {
 	return {
 		engine,
 		windowManager,
+		runningRecordings,
 		shell,
 		store,
 		calendar,
@@ -231,19 +232,14 @@ test("a planned meeting has one note with its people, however often it is record
 	expect(await engine.joinCalendarMeeting("gone")).toMatchObject({ success: false });
 });
 
-test.each([
-	["a dictation", "overlay"],
-	["the meeting before", "controlPanel"],
-] as const)("what the user has marked begins as soon as %s has ended", async (_case, by) => {
-	const { engine, addEvent, begin, record, pass, asked, offer, notes } = desk;
-	await engine.joinCalendarMeeting(addEvent("before", -30 * MINUTE).id);
-	expect(asked()).toBe("before");
-	record(true, by, notes()[0]!.id);
+test("what the user has marked begins as soon as a dictation has ended", async () => {
+	const { addEvent, begin, record, pass, asked, offer } = desk;
+	record(true, "overlay");
 	await begin(addEvent("to record", 0), "auto");
 	await begin(addEvent("to ask for", 0), "prompt");
 	await pass(5 * MINUTE);
 	expect([asked(), offer()]).toEqual([undefined, null]);
-	record(false, by);
+	record(false, "overlay");
 	await pass(2500);
 	expect([asked(), offer()]).toEqual(["to record", null]);
 	record(true);
@@ -251,6 +247,40 @@ test.each([
 	record(false);
 	await pass(2500);
 	expect([asked(), offer()?.key]).toEqual([undefined, "to ask for"]);
+});
+
+test.each(["auto", "prompt"] as const)(
+	"whoever goes from one planned meeting into the next is asked at once, and after the stop (%s)",
+	async (mode) => {
+		const { engine, addEvent, begin, record, pass, asked, offer, notes, windowManager } = desk;
+		const stop = vi.spyOn(desk.runningRecordings, "stop").mockImplementation(() => record(false));
+		await engine.joinCalendarMeeting(addEvent("before", -30 * MINUTE).id);
+		expect(asked()).toBe("before");
+		record(true, "controlPanel", notes()[0]!.id);
+		await begin(addEvent("next", 0), mode);
+		expect(offer()?.key).toBe("next");
+		await pass(MINUTE); // who is on the way from call to call doesn't see it
+		expect([offer(), asked()]).toEqual([null, undefined]);
+		record(false);
+		await pass(2500);
+		expect([asked(), offer()?.key, desk.stopped]).toEqual([undefined, "next", ["before", "next"]]);
+		windowManager.dismissMeetingNotification();
+
+		record(true, "controlPanel", notes()[0]!.id);
+		await begin(addEvent("third", 0), mode);
+		await engine.handleNotificationResponse("calendar:third", "start");
+		await pass(0);
+		expect([stop.mock.calls.length, asked()]).toEqual([1, "third"]);
+		expect(desk.stopped).not.toContain("third");
+	},
+);
+
+test("whoever quits has stopped the recording of a meeting", async () => {
+	const { engine, addEvent, record, notes } = desk;
+	await engine.joinCalendarMeeting(addEvent("a", 0).id);
+	record(true, "controlPanel", notes()[0]!.id);
+	engine.stop();
+	expect(desk.stopped).toEqual(["a"]);
 });
 
 test("a meeting that began during a conversation of the user's own is only offered after it", async () => {

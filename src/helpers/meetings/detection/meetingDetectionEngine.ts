@@ -46,7 +46,7 @@ interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastTo
 		| "isDictationActive"
 		| "isForceUpdateLocked"
 	>;
-	runningRecordings: Pick<RunningRecordings, "list" | "findConversation">;
+	runningRecordings: Pick<RunningRecordings, "list" | "findConversation" | "stop">;
 	databaseManager: MeetingNotesNeeds["databaseManager"] &
 		Pick<DatabaseManager, "getActiveEvents" | "getCaptureMode" | "getNote">;
 	dialogs: Pick<ShellDialogs, "errorBox">;
@@ -55,9 +55,9 @@ interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastTo
 type ActiveDetection = NoticedMeeting & {
 	/** What its notice offers to record. */
 	event?: MeetingEvent;
-	/** While the overlay was still busy with a dictation. */
+	/** While something else was still recorded, which ends before it. */
 	isAccepted?: boolean;
-	/** It began while a conversation was recorded that nobody had planned: that may have been this meeting. */
+	/** It began while a conversation was recorded: its user may have gone on into this meeting, or have been there all along. */
 	isPerhapsRecorded?: boolean;
 };
 
@@ -97,7 +97,10 @@ export class MeetingDetectionEngine {
 			onCallEnded: (app) => this.retire(`call:${app}`),
 		});
 	}
+	/** At the end of the application: whoever quits has stopped what was recorded. */
 	stop(): void {
+		const recorded = this.needs.runningRecordings.findConversation();
+		if (recorded) this.onConversationEnd(recorded.noteId, true);
 		this.needs.audioActivityDetector.stop();
 		this.detections.clear();
 		this.queued = [];
@@ -109,20 +112,27 @@ export class MeetingDetectionEngine {
 	onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording, isStopped = false): void {
 		if (ended?.isConversation) this.onConversationEnd(ended.noteId, isStopped); // a single sentence isn't the meeting
 		if (by === this.recorder) this.recorder = null;
-		if (!this.recorder && !this.isRecording) this.restFor(REST_MS);
+		if (!this.recorder && !this.isRecording) this.restFor(this.accepted ? 0 : REST_MS);
 	}
 	private onConversationEnd(noteId: number | null, isStopped: boolean): void {
 		const { databaseManager, googleCalendarManager } = this.needs;
-		const recorded = noteId === null ? null : databaseManager.getNote(noteId)?.calendar_event_id;
-		const isWaiting = (id: string) => this.queued.includes(`calendar:${id}`);
-		const perhaps = databaseManager.getActiveEvents().flatMap(({ id }) => (isWaiting(id) ? id : []));
-		for (const eventId of recorded ? [recorded] : perhaps) {
-			const detection = this.detections.get(`calendar:${eventId}`);
-			if (recorded)
-				this.retire(`calendar:${eventId}`); // it has what was asked for
-			else if (detection) detection.isPerhapsRecorded = true;
-			if (isStopped) googleCalendarManager.onRecordingStopped(eventId);
+		const recorded = this.plannedFor(noteId);
+		if (recorded) this.retire(`calendar:${recorded}`); // it has what was asked for
+		const stopped = recorded ? [recorded] : [];
+		for (const { id } of databaseManager.getActiveEvents()) {
+			const detection = this.detections.get(`calendar:${id}`);
+			if (!detection || detection.isAccepted || !this.queued.includes(`calendar:${id}`)) continue;
+			detection.isPerhapsRecorded = true;
+			stopped.push(id);
 		}
+		if (isStopped) for (const eventId of stopped) googleCalendarManager.onRecordingStopped(eventId);
+	}
+	/** The planned meeting that a note belongs to. */
+	private plannedFor(noteId: number | null): string | null {
+		return (noteId !== null && this.needs.databaseManager.getNote(noteId)?.calendar_event_id) || null;
+	}
+	private get accepted(): string | undefined {
+		return this.queued.find((id) => this.detections.get(id)?.isAccepted);
 	}
 	setMeetingModeActive(isActive: boolean): void {
 		this.recorder = isActive ? "controlPanel" : null;
@@ -170,7 +180,10 @@ export class MeetingDetectionEngine {
 		if (this.detections.has(id)) return;
 		this.detections.set(id, { source: "calendar", data: { event } });
 		if (this.isBusy || this.isAsking) this.queued.push(id);
-		else this.offer(id);
+		if (this.isAsking) return;
+		// Who goes from one planned meeting into the next would have both in the first one's note.
+		const recorded = this.plannedFor(this.needs.runningRecordings.findConversation()?.noteId ?? null);
+		if (!this.isBusy || (recorded && recorded !== event.id)) this.offer(id);
 	}
 
 	/**
@@ -182,7 +195,7 @@ export class MeetingDetectionEngine {
 		const { databaseManager, runningRecordings } = this.needs;
 		if (!runningRecordings.findConversation()) this.recorder = null; // it never came
 		if (this.isRecording) return; // its end leads here again
-		const [accepted] = this.queued.filter((id) => this.detections.get(id)?.isAccepted);
+		const { accepted } = this;
 		if (accepted) return this.handleNotificationResponse(accepted, "start");
 
 		const marked = databaseManager.getActiveEvents().flatMap((event) => {
@@ -215,7 +228,7 @@ export class MeetingDetectionEngine {
 			this.detections.set(detectionId, { ...detection, event: offer.event });
 			const shown = windowManager.showMeetingNotification({ detectionId, source, key, ...offer });
 			inBackground(this.log, "The offer to record a meeting", shown);
-		} else this.detections.delete(detectionId);
+		} else if (!this.queued.includes(detectionId)) this.detections.delete(detectionId);
 		broadcastToWindows("meeting-detected", { ...detection, detectionId, imminentEvent });
 	}
 
@@ -246,14 +259,21 @@ export class MeetingDetectionEngine {
 		this.retire(detectionId);
 		if (action === "dismiss") {
 			if (detection) this.needs.audioActivityDetector.dismiss();
-		} else if (detection?.source === "call" && this.needs.windowManager.isDictationActive()) {
+			if (detection?.source === "calendar")
+				// nor does the next start of the application record it
+				this.needs.googleCalendarManager.onRecordingStopped(detection.data.event.id);
+			return;
+		}
+		if (!detection?.event) return;
+		const { windowManager, runningRecordings } = this.needs;
+		const isCall = detection.source === "call";
+		const recorded = runningRecordings.findConversation();
+		if (isCall ? windowManager.isDictationActive() : recorded) {
 			this.detections.set(detectionId, { ...detection, isAccepted: true });
 			this.queued.push(detectionId);
-		} else if (detection?.event) {
-			await (detection.source === "call"
-				? this.recordCall(detection.event)
-				: this.recordMeeting(detection.event));
-		}
+			if (!isCall && recorded) runningRecordings.stop(recorded.id);
+		} else if (isCall) await this.recordCall(detection.event);
+		else await this.recordMeeting(detection.event);
 	}
 
 	/** In the overlay: who is on a call doesn't want another window in front of it. */
@@ -303,14 +323,11 @@ export class MeetingDetectionEngine {
 		await this.recordMeeting(event);
 		return { success: true };
 	}
-	/** Meetings overlap, and nobody could undo a second recording over the first: the later one waits for its end. */
+	/** Meetings overlap, and nobody could undo a second recording over the first: the later one is offered, or waits for its end. */
 	async autoStartCalendarMeeting(event: CalendarEvent): Promise<void> {
 		if (!this.isBusy) return this.recordMeeting(event, "calendar-auto");
-		this.log.info("A meeting will be recorded after what runs now", { eventId: event.id }, scope);
-		const id = `calendar:${event.id}`;
-		if (this.detections.has(id)) return;
-		this.detections.set(id, { source: "calendar", data: { event } });
-		this.queued.push(id);
+		this.log.info("A meeting begins while something is recorded", { eventId: event.id }, scope);
+		this.promptForCalendarMeeting(event);
 	}
 	/** The hotkey's: what the calendar says is under way, else a meeting without a name. */
 	async startManualMeeting(): Promise<void> {
