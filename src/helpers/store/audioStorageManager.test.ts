@@ -58,6 +58,7 @@ test("expired sound goes, and its row knows unless newer sound is left", () => {
 	put("Corvalen-2.webm", 1);
 	put("3.webm", 6);
 	put("notes.txt", 100);
+	expect([audio.countExpired(3, store), audio.countExpired(7, store)]).toEqual([3, 2]);
 	expect(audio.cleanupExpiredAudio(30, store)).toEqual({ deleted: 2, kept: 2 });
 	expect(ids.map((id) => store.getTranscriptionById(id)?.has_audio)).toEqual([0, 1, 1]);
 	expect(store.getTranscriptionById(1)?.provider).toBe("local");

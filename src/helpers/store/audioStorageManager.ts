@@ -34,6 +34,7 @@ const FILE_CLOCK_MS = 1000;
 const computerStart = () => Date.now() - uptime() * 1000;
 
 type AudioSaved = { success: true; path: string } | { success: false };
+type AudioRows = Pick<DatabaseManager, "clearAudioFlags" | "listUnheardRecordings">;
 interface AudioFile {
 	name: string;
 	path: string;
@@ -171,30 +172,34 @@ export class AudioStorageManager {
 	 * No recording outlives the retention, whatever a caller asks for, unless nobody has recognised it yet. Its row stays and
 	 * says that the sound is gone.
 	 */
-	cleanupExpiredAudio(
-		days: unknown,
-		databaseManager?: Pick<DatabaseManager, "clearAudioFlags" | "listUnheardRecordings">,
-	): { deleted: number; kept: number } {
+	cleanupExpiredAudio(days: unknown, databaseManager?: AudioRows): { deleted: number; kept: number } {
 		this.correctTimes();
-		const retentionDays = clampAudioRetentionDays(days);
-		const cutoff = Date.now() - retentionDays * DAY_MS;
+		const expired = this.findExpired(days, databaseManager);
 		const files = this.list();
-		const unheard = new Set(databaseManager?.listUnheardRecordings().map(String));
-		const expired = files.filter(({ id, path }) => {
-			if (unheard.has(id)) return false;
-			const stats = statSync(path, { throwIfNoEntry: false });
-			return stats !== undefined && stats.mtimeMs < cutoff;
-		});
 		const removed = this.remove(expired, "Failed to process audio file during cleanup");
-		const left = new Set(files.filter((file) => !removed.includes(file)).map(({ id }) => id));
+		const gone = new Set(removed.map(({ name }) => name));
+		const left = new Set(files.filter(({ name }) => !gone.has(name)).map(({ id }) => id));
 		const silent = removed.map(({ id }) => id).filter((id) => !left.has(id));
 		if (silent.length > 0) {
 			this.deleteSides(silent.map(Number));
 			this.orNull("Audio cleanup failed", undefined, () => databaseManager?.clearAudioFlags(silent));
 		}
 		const result = { deleted: removed.length, kept: files.length - expired.length };
-		this.log.info("Audio cleanup complete", { ...result, retentionDays }, "audio-storage");
+		this.log.info("Audio cleanup complete", result, "audio-storage");
 		return result;
+	}
+	/** What a clean-up would delete now. */
+	countExpired(days: unknown, databaseManager: AudioRows): number {
+		this.correctTimes();
+		return this.findExpired(days, databaseManager).length;
+	}
+	private findExpired(days: unknown, databaseManager?: AudioRows): AudioFile[] {
+		const cutoff = Date.now() - clampAudioRetentionDays(days) * DAY_MS;
+		const unheard = new Set(databaseManager?.listUnheardRecordings().map(String));
+		return this.list().filter(({ id, path }) => {
+			const stats = statSync(path, { throwIfNoEntry: false });
+			return stats !== undefined && stats.mtimeMs < cutoff && !unheard.has(id);
+		});
 	}
 
 	/** A computer without a clock of its own may learn the date late: what was recorded until then is younger than it seems. */

@@ -21,7 +21,7 @@ interface RecordingChangesNeeds extends Broadcasting {
 	>;
 	audioStorageManager: Pick<
 		AudioStorageManager,
-		"cleanupExpiredAudio" | "deleteAudio" | "deleteAudioOf" | "deleteAllAudio" | "storedIds"
+		"cleanupExpiredAudio" | "countExpired" | "deleteAudio" | "deleteAudioOf" | "deleteAllAudio" | "storedIds"
 	>;
 }
 
@@ -91,6 +91,9 @@ export class RecordingChanges {
 				return cleared;
 			},
 		});
+	}
+	countExpiredAudio(days: number): number {
+		return this.hub.audioStorageManager.countExpired(days, this.hub.databaseManager);
 	}
 	deleteAllAudio(): { deleted: number } {
 		const { databaseManager: store, audioStorageManager: audio } = this.hub;

@@ -124,11 +124,13 @@ class SettingsSyncService {
 		const { settings: remote, updatedAt, error } = await bridge.syncPullSettings(token);
 		if (error) throw new Error(error);
 		const installed = await loadInstalledModels();
+		const days = Number(remote?.audioRetentionDays);
+		const keepsRetention = days > 0 && (await bridge.countExpiredAudio(days)) > 0;
 		if (!this.canSync()) return DISABLED; // switched off meanwhile
 		if (!remote && (await isAccountGone())) return SIGNED_OUT;
 		this.seen = { owner, at: updatedAt };
 		if (remote) {
-			this.takeOver(owner, remote, installed);
+			this.takeOver(owner, remote, installed, keepsRetention);
 		} else {
 			agreeOn(owner, {}); // a new account gets all of them
 			keepElsewhere({});
@@ -136,7 +138,12 @@ class SettingsSyncService {
 		if (hasUnsent(owner)) this.debouncedPush();
 		return { success: true, pulled: remote !== null };
 	}
-	private takeOver(owner: string, remote: Record<string, unknown>, installed: InstalledModels): void {
+	private takeOver(
+		owner: string,
+		remote: Record<string, unknown>,
+		installed: InstalledModels,
+		keepsRetention: boolean,
+	): void {
 		const { taken, agreed, elsewhere } = mergeSettings({
 			remote,
 			local: readLocal(),
@@ -144,6 +151,7 @@ class SettingsSyncService {
 			left: readElsewhere(),
 			isSetting: isStored,
 			canWork: (who) => canWorkHere(who, installed),
+			keepsRetention,
 		});
 		keepElsewhere(Object.fromEntries(elsewhere.map((name) => [name, remote[name]])));
 		// Whoever has chosen a preset here hasn't taken that back on another computer.

@@ -67,6 +67,17 @@ test.each([
 	expect(JSON.parse(taken.list ?? JSON.stringify(local))).toEqual(expected);
 });
 
+test("a shorter retention from elsewhere waits as long as it would delete recordings here", () => {
+	const input = { remote: { audioRetentionDays: 1 }, local: { audioRetentionDays: "7" } };
+	const same = { ...input, agreed: input.local };
+	expect(merge({ ...same, keepsRetention: true })).toMatchObject({
+		taken: {},
+		elsewhere: ["audioRetentionDays"],
+	});
+	expect(merge(same)).toMatchObject({ taken: { audioRetentionDays: "1" }, elsewhere: [] });
+	expect(merge({ ...input, keepsRetention: true }).elsewhere).toEqual([]); // chosen here: the account gets it
+});
+
 test("a change made here is unsent until the account has it", () => {
 	const local = { theme: "auto", noteFilesPath: "/here" };
 	const { agreed } = merge({

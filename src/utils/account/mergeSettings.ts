@@ -66,6 +66,8 @@ const CHOICES: readonly Choice[] = [
 /** Whether dictations are tidied up. Where nobody could do that, they would open the set-up. */
 const TIDIES_UP = "useCleanupModel";
 
+const RETENTION = "audioRetentionDays";
+
 /** Whether a setting means nothing without the others that were chosen with it. */
 export const isChosenTogether = (name: string): boolean => CHOICES.some(({ names }) => names.includes(name));
 
@@ -109,6 +111,8 @@ interface MergeInput {
 	canWork(who: SpeechHearer | TextReader): boolean;
 	/** Whether there is such a setting, and it may lie in the storage. */
 	isSetting(name: string): boolean;
+	/** A shorter one would delete recordings here, without a question. */
+	keepsRetention?: boolean;
 }
 interface Merged {
 	taken: SettingTexts;
@@ -126,7 +130,7 @@ interface Merged {
  * service that works.
  */
 export function mergeSettings(input: MergeInput): Merged {
-	const { remote, local, agreed, left = {}, isSetting, canWork } = input;
+	const { remote, local, agreed, left = {}, isSetting, canWork, keepsRetention } = input;
 	const isChanged = (name: string) => local[name] !== agreed[name];
 	const values = Object.entries(remote).filter(([, value]) => value !== null && value !== undefined);
 	const foreign = values.filter(([name]) => !STAYS_HERE.includes(name));
@@ -160,7 +164,9 @@ export function mergeSettings(input: MergeInput): Merged {
 	const reader = WHO_READS.whoIn([...chosenHere, ...elsewhere].includes(WHO_READS) ? local : theirs);
 	const isIdle = !canWork(reader) && reader.address === "";
 	const staysOff = isIdle && theirs[TIDIES_UP] === "true" && !isChanged(TIDIES_UP);
-	const isLeft = (name: string) => isIn(elsewhere, name) || (name === TIDIES_UP && staysOff);
+	const staysLonger = keepsRetention === true && !isChanged(RETENTION);
+	const isLeft = (name: string) =>
+		isIn(elsewhere, name) || (name === TIDIES_UP && staysOff) || (name === RETENTION && staysLonger);
 	const taken: SettingTexts = {};
 	const next = { ...agreed };
 	for (const [name, value] of foreign) {

@@ -59,6 +59,7 @@ export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
 		getAudioStorageUsage: () => audio.getStorageUsage(),
 
 		deleteTranscriptionAudio: (id) => recordingChanges.deleteAudio(id),
+		countExpiredAudio: (days) => recordingChanges.countExpiredAudio(days),
 		deleteAllAudio: () => recordingChanges.deleteAllAudio(),
 		syncAudioRetention: (days) =>
 			attempt(debugLogger, { failure: "Failed to sync audio retention", scope: "audio-storage" }, () => {

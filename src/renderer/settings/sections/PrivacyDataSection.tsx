@@ -46,11 +46,23 @@ function AudioRetention() {
 	const say = useText();
 	const days = useSettingsStore((state) => state.audioRetentionDays);
 	const setDays = useSettingsStore((state) => state.setAudioRetentionDays);
+	const { showConfirmDialog } = useSettingsPage();
 	const offered = Object.keys(AUDIO_RETENTION_LABEL_KEYS).map(Number);
 	const choices = [...new Set([...offered, days])].toSorted((one, other) => one - other); // the account may say 5
 	const labelOf = (count: number) => {
 		const label = (AUDIO_RETENTION_LABEL_KEYS as Partial<Record<number, ParseKeys>>)[count];
 		return label ? say(label) : t("settingsPage.privacy.audioRetentionDays", { count });
+	};
+	/** A slip would cost days of recordings, which the former choice doesn't bring back. */
+	const choose = async (chosen: number) => {
+		const recordings = await bridge.countExpiredAudio(chosen);
+		if (recordings === 0) return setDays(chosen);
+		showConfirmDialog({
+			title: `${t("settingsPage.privacy.audioRetention")}: ${labelOf(chosen)}`,
+			description: t("settingsPage.privacy.audioRetentionConfirm", { recordings }),
+			variant: "destructive",
+			onConfirm: () => setDays(chosen),
+		});
 	};
 	return (
 		<SettingGroup
@@ -62,7 +74,7 @@ function AudioRetention() {
 				<Select
 					className="w-50"
 					value={String(days)}
-					onChange={(chosen) => setDays(Number(chosen))}
+					onChange={(chosen) => inBackground(logger, "Another audio retention", choose(Number(chosen)))}
 					options={choices.map((count) => ({ value: String(count), label: labelOf(count) }))}
 				/>
 			</SettingRow>
