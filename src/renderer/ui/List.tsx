@@ -16,7 +16,7 @@ const rowsOf = (list: HTMLElement | null) => [...(list?.querySelectorAll<HTMLEle
 
 interface ListProps {
 	label: string;
-	/** Names the open row; the row is brought into view whenever this changes. */
+	/** Names the open row; whenever this changes, the row is brought into view as soon as it is there. */
 	open?: string | number | null;
 	ref?: RefObject<HTMLDivElement | null>;
 	/** `ItemRow`s; in a tree with a `FoldMark` as `lead`. */
@@ -25,17 +25,20 @@ interface ListProps {
 	onContextMenu?: MouseEventHandler;
 }
 /** Arrows, Home and End walk through the rows, beside Tab. In a tree the right arrow unfolds a row and the left one folds it. */
-export function List({ label, open, ref, children, ...rest }: ListProps) {
+export function List({ label, open = null, ref, children, ...rest }: ListProps) {
 	const own = useRef<HTMLDivElement>(null);
 	const box = ref ?? own;
+	const shown = useRef<typeof open>(null);
 	useEffect(() => {
+		if (open === null) shown.current = null;
 		const list = box.current;
 		const row = list?.querySelector(`${ROW}[aria-current]`);
-		if (!list || !row || open === null || open === undefined) return;
+		if (!list || !row || open === shown.current) return;
+		shown.current = open;
 		// `scrollIntoView` would move whatever the list stands in as well
 		const [place, frame] = [row.getBoundingClientRect(), list.getBoundingClientRect()];
 		list.scrollTop += Math.min(0, place.top - frame.top) || Math.max(0, place.bottom - frame.bottom);
-	}, [open, box]);
+	});
 	const keepFocus = useKeptFocus(box);
 	return (
 		<div {...rest} ref={box} role="group" aria-label={label} onKeyDown={walk} {...keepFocus}>
@@ -52,7 +55,7 @@ export function useKeptFocus(box: RefObject<HTMLElement | null>) {
 		const isInItsMenu = held.current?.row.isConnected === false && document.activeElement?.closest(".menu");
 		// Nothing has the keyboard then, or the dialog in which the list stands.
 		const isFree = isInItsMenu || document.activeElement?.contains(box.current);
-		if (!held.current || !isFree) return;
+		if (!held.current || held.current.row.isConnected || !isFree) return;
 		const rows = rowsOf(box.current);
 		(rows[held.current.place] ?? rows.at(-1))?.focus();
 	});
