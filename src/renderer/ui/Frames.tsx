@@ -3,6 +3,7 @@ import { Check, type LucideIcon } from "lucide-react";
 import { type ReactNode, useEffect, useRef } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
+import { useFirstMoment } from "./useFirstMoment.ts";
 
 interface StepperProps {
 	label: string;
@@ -50,6 +51,7 @@ interface WizardFrameProps {
 export function WizardFrame(props: WizardFrameProps) {
 	const { title, name = title, description, steps, children, notice, back, next, className } = props;
 	const heading = useRef<HTMLHeadingElement>(null);
+	const firstMoment = useFirstMoment({ of: name }); // else a double click on "Next" skips a step
 	// biome-ignore lint/correctness/useExhaustiveDependencies: a new name is a new step
 	useEffect(() => heading.current?.focus({ preventScroll: true }), [name]);
 	return (
@@ -66,7 +68,7 @@ export function WizardFrame(props: WizardFrameProps) {
 			</div>
 			{notice}
 			{(back || next) && (
-				<footer>
+				<footer {...firstMoment}>
 					<div>{back}</div>
 					<div>{next}</div>
 				</footer>
