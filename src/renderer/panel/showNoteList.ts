@@ -4,11 +4,11 @@ import { isNarrowWindow, WIDE_PX, whenWide } from "./useIsNarrowWindow.ts";
 
 /**
  * In a narrow window the note has all the room. Beside a call, the window gets back its size from before; a page that is
- * only magnified would stay narrow, so there the note makes way.
+ * only magnified, or on a small screen, would stay narrow, so there the note makes way.
  */
 export async function showNoteList(): Promise<void> {
 	if (!isNarrowWindow()) return;
-	if (outerWidth >= WIDE_PX) return setActiveNoteId(null);
+	if (outerWidth >= WIDE_PX || screen.availWidth < WIDE_PX) return setActiveNoteId(null);
 	await bridge.restoreFromMeetingMode();
 	await whenWide();
 }
