@@ -125,7 +125,7 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 		const panel = controlPanel(ctx, content, {
 			flushPendingSupabaseCallback: parts.flushPendingSupabaseCallback,
 			refreshAppMenu,
-			onPlaced: recording.keepPanelHeadFree,
+			onPlaced: recording.keepPanelFree,
 		});
 		Object.assign(
 			this,

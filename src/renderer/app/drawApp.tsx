@@ -2,6 +2,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { I18nextProvider } from "react-i18next";
 import { addNotification } from "#renderer/notices/notificationStore.ts";
+import { tellUnseen } from "#renderer/notices/tellUnseen.ts";
 import { SettingsProvider } from "#renderer/settings/SettingsProvider.tsx";
 import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { keepKeyboardInText } from "#renderer/ui/writtenText.ts";
@@ -9,10 +10,12 @@ import { AppRouter } from "./AppRouter.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
 import { i18n, textsAreThere } from "./i18n.ts";
 import { TextMenu } from "./TextMenu.tsx";
-import { isControlPanel } from "./windowKind.ts";
+import { findWindowMarker, isControlPanel } from "./windowKind.ts";
 
 const recordError = (title: string, description: string) =>
 	addNotification({ type: "error", title, description });
+
+const isOverlay = !isControlPanel(location) && !findWindowMarker(location.search);
 
 export async function drawApp(): Promise<void> {
 	keepKeyboardInText();
@@ -22,7 +25,11 @@ export async function drawApp(): Promise<void> {
 			<ErrorBoundary>
 				<I18nextProvider i18n={i18n}>
 					<SettingsProvider>
-						<ToastProvider isControlPanel={isControlPanel(location)} recordError={recordError}>
+						<ToastProvider
+							isControlPanel={isControlPanel(location)}
+							recordError={recordError}
+							tell={isOverlay ? tellUnseen : undefined}
+						>
 							<AppRouter />
 							<TextMenu />
 						</ToastProvider>

@@ -40,16 +40,23 @@ export async function getVoicesReady(): Promise<SpeechSynthesisVoice[]> {
 	return speech.getVoices();
 }
 
-/** Resolves at the latest when its time is over: not every engine says that it has ended. */
-function speak(text: string, voice: SpeechSynthesisVoice, signal: AbortSignal): Promise<SpeakResult> {
-	const { speechSynthesis: speech } = window;
+/** Null without a voice for the user's language. */
+export async function findUtterance(text: string): Promise<SpeechSynthesisUtterance | null> {
+	const voice = selectVoiceForLocale(await getVoicesReady(), i18n.language || "en");
+	if (!voice) return null;
 	const utterance = new SpeechSynthesisUtterance(text);
 	utterance.voice = voice;
 	utterance.lang = voice.lang; // some engines go by this alone
+	return utterance;
+}
+
+/** Resolves at the latest when its time is over: not every engine says that it has ended. */
+function speak(utterance: SpeechSynthesisUtterance, signal: AbortSignal): Promise<SpeakResult> {
+	const { speechSynthesis: speech } = window;
 	const spoken = new Promise<SpeakResult>((resolve) => {
 		utterance.onend = () => resolve("spoken");
 		utterance.onerror = () => resolve("error");
-		setTimeout(() => resolve("timeout"), speechLimitMs(text));
+		setTimeout(() => resolve("timeout"), speechLimitMs(utterance.text));
 		signal.addEventListener("abort", () => resolve("cancelled"), { once: true });
 	});
 	speech.resume(); // a cancelled one may have left it paused
@@ -62,10 +69,10 @@ export async function announceRecordingAloud(signal: AbortSignal): Promise<void>
 	try {
 		const settings = getSettings();
 		if (!decideSpokenNotice(settings)) return;
-		const voice = selectVoiceForLocale(await getVoicesReady(), i18n.language || "en");
+		const utterance = await findUtterance(i18n.t("recordingNotice.spoken.micOnly"));
 		if (signal.aborted) return;
-		if (voice) {
-			const result = await speak(i18n.t("recordingNotice.spoken.micOnly"), voice, signal);
+		if (utterance) {
+			const result = await speak(utterance, signal);
 			if (result === "cancelled") return;
 			if (result !== "spoken") logger.debug("Spoken recording notice did not complete", { result }, "audio");
 		} else {

@@ -1,13 +1,14 @@
 import "#renderer/ui/close.css";
 import "./notices.css";
 import { X } from "lucide-react";
-import type { ComponentPropsWithRef, ReactNode } from "react";
+import { type ComponentPropsWithRef, type ReactNode, useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon, Mark } from "#renderer/ui/Icon.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { tellUnseen } from "./tellUnseen.ts";
 
 interface NoticeFrameProps extends ComponentPropsWithRef<"section"> {
 	isShown: boolean;
@@ -37,6 +38,9 @@ interface NoticeCardProps {
 /** One thing to know, with one thing to do about it. */
 export function NoticeCard({ isShown, title, body, action, onClose }: NoticeCardProps) {
 	const { t } = useTranslation();
+	useEffect(() => {
+		if (isShown) tellUnseen(title, body);
+	}, [isShown, title, body]);
 	// On macOS the window lets clicks pass through until the pointer is on the card.
 	const takeClicks = (isOver: boolean) => () =>
 		inBackground(logger, "Taking clicks", async () => bridge.setNotificationInteractivity(isOver));

@@ -1,11 +1,12 @@
 import { Captions } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
+import { useToldPlace } from "#renderer/ui/toasts/useRoomForToasts.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { NoticeFrame } from "./NoticeCard.tsx";
@@ -23,6 +24,8 @@ export default function RecordingNoticeCard() {
 	const { data, isShown, isAnswered, answer } = useNotice(source);
 	const [isCopied, setIsCopied] = useState(false);
 	const noteTitle = useNoteTitle(data?.noteId ?? null); // as it is now: the notice stays for hours
+	const card = useRef<HTMLElement>(null);
+	useToldPlace(card, "recording", isShown);
 	if (!data) return null;
 	const { systemAudioActive, consentNotice, liveCall } = data;
 	const isOffered = consentNotice?.offer === true;
@@ -39,7 +42,7 @@ export default function RecordingNoticeCard() {
 	const body = t(systemAudioActive ? "recordingNotice.bodyWithSystemAudio" : "recordingNotice.bodyMicOnly");
 	const copiedHint = app ? t("recordingNotice.copiedPasteInto", { app }) : t("recordingNotice.copiedPaste");
 	return (
-		<NoticeFrame isShown={isShown} className="notice-recording" data-full={isOffered || undefined}>
+		<NoticeFrame ref={card} isShown={isShown} className="notice-recording" data-full={isOffered || undefined}>
 			<div className="text">
 				<Dot tone="recording" />
 				<div className="min-w-0">

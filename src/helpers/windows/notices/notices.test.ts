@@ -148,21 +148,21 @@ test.each([
 	expect(live()[0]?.bounds.height).toBe(height);
 });
 
-test("the recording notice leaves the tabs of a maximised note free, also of one that is opened later", async () => {
+test("the recording notice leaves the text of a maximised note free, also of one that is opened later", async () => {
 	const { manager } = opened;
 	await manager.createControlPanelWindow();
 	const panel = manager.controlPanelWindow as FakeWindow;
 	panel.setBounds({ x: 0, y: 30, width: 1440, height: 870 });
 	await manager.showRecordingNotice({});
 	manager.showRecordingNoticeWindow();
-	expect(manager.recordingNoticeWindow?.bounds.y).toBe(172);
+	expect(manager.recordingNoticeWindow?.bounds.y).toBe(582);
 
 	panel.hide();
 	await manager.showRecordingNotice({});
 	manager.showRecordingNoticeWindow();
 	expect(manager.recordingNoticeWindow?.bounds.y).toBe(46);
 	panel.show();
-	expect(manager.recordingNoticeWindow?.bounds.y).toBe(172);
+	expect(manager.recordingNoticeWindow?.bounds.y).toBe(582);
 });
 
 test("a recording that stops while its notice is loading leaves no window", async () => {

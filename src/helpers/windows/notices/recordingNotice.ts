@@ -4,8 +4,8 @@ import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { RecordingNoticeData } from "#types/notices.ts";
 import { NoticeWindow } from "./noticeWindow.ts";
 
-/** Of the control panel, down to the tabs of the open note. */
-const HEAD_HEIGHT = 150;
+/** Above the overlay, at the lower end of the control panel: that part of a note is mostly empty. */
+const ROOM_HEIGHT = 310;
 
 export type RecordingNotice = ReturnType<typeof recordingNotice>;
 
@@ -30,7 +30,8 @@ export const recordingNotice = (ctx: WindowsContext, pages: Pages) => {
 		// It stays for long, and whoever is in a call writes along.
 		findKeptFree: () => {
 			const panel = manager.controlPanelWindow;
-			return panel?.isVisible && !panel.isMinimized ? [{ ...panel.bounds, height: HEAD_HEIGHT }] : [];
+			if (!panel?.isVisible || panel.isMinimized) return [];
+			return [{ ...panel.bounds, height: panel.bounds.height - ROOM_HEIGHT }];
 		},
 	});
 
@@ -50,7 +51,7 @@ export const recordingNotice = (ctx: WindowsContext, pages: Pages) => {
 		},
 		getPendingRecordingNoticeData: (): RecordingNoticeData | null => notice.data,
 		showRecordingNoticeWindow: (): void => notice.ready(),
-		keepPanelHeadFree: (): void => notice.giveWay(),
+		keepPanelFree: (): void => notice.giveWay(),
 		dismissRecordingNotice: (): void => notice.dismiss(),
 		/** Only the chat pop-out hides the notice, whoever else watches the call. */
 		noteLiveCallWatcher(pageId: number, isWatching: boolean): void {

@@ -15,6 +15,7 @@ import {
 } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Fold } from "#renderer/ui/Fold.tsx";
@@ -22,7 +23,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { createToastStore, type ToastEntry, type ToastState, type ToastStore } from "./toastStore.ts";
-import { useRoomForToasts } from "./useRoomForToasts.ts";
+import { useRoomForToasts, useToldPlace } from "./useRoomForToasts.ts";
 
 const ToastContext = createContext<ToastStore | null>(null);
 
@@ -30,9 +31,11 @@ interface ToastProviderProps {
 	children: ReactNode;
 	isControlPanel: boolean;
 	recordError: (title: string, description: string) => void;
+	/** In a window that screen readers leave out. */
+	tell?: (title?: string, description?: string) => void;
 }
-export function ToastProvider({ children, isControlPanel, recordError }: ToastProviderProps) {
-	const [store] = useState(() => createToastStore(recordError));
+export function ToastProvider({ children, isControlPanel, recordError, tell }: ToastProviderProps) {
+	const [store] = useState(() => createToastStore(recordError, tell));
 	useEffect(() => () => store.getState().stopTimers(), [store]);
 	useEffect(() => {
 		const press = (event: KeyboardEvent) => {
@@ -50,6 +53,7 @@ export function ToastProvider({ children, isControlPanel, recordError }: ToastPr
 	const entries = useStore(store, (state) => state.entries);
 	const stack = useRef<HTMLDivElement>(null);
 	useRoomForToasts(stack, isControlPanel);
+	useToldPlace(stack, "toasts", !isControlPanel);
 	const focusedBefore = useRef<Element | null>(null);
 	const lastLeft = useRef<EventTarget | null>(null);
 	useEffect(() => {
@@ -146,6 +150,7 @@ function Toast({ entry, actions, focusedBefore }: ToastProps) {
 				)}
 			</div>
 			{action}
+			{onUndo && <span className="visually-hidden">{formatHotkeyLabel("CommandOrControl+Z")}</span>}
 			{onUndo && (
 				<Button size="sm" onClick={leave(actions.undo)}>
 					{t("app.toasts.undo")}

@@ -51,8 +51,11 @@ const isRepeated = (one: ToastOptions, other: ToastOptions): boolean =>
 	one.description === other.description &&
 	one.variant === other.variant;
 
-/** `recordError` keeps what an error toast said, so that it can be read later. */
-export function createToastStore(recordError: (title: string, description: string) => void): ToastStore {
+/** `recordError` keeps what an error toast said, so that it can be read later; `tell` says each one aloud. */
+export function createToastStore(
+	recordError: (title: string, description: string) => void,
+	tell?: (title?: string, description?: string) => void,
+): ToastStore {
 	const timers = new Map<string, ReturnType<typeof setTimeout>>();
 	const pausedAt = new Map<string, number>();
 
@@ -88,6 +91,7 @@ export function createToastStore(recordError: (title: string, description: strin
 				const entry = { ...options, id, duration, createdAt: Date.now(), isExiting: false };
 				for (const other of get().entries) if (isRepeated(other, entry)) remove(other.id);
 				set(({ entries }) => ({ entries: [...entries, entry] }));
+				tell?.(options.title, options.description);
 				if (isError && !options.isRecorded) recordError(options.title || "Error", options.description ?? "");
 				if (duration > 0) startTimer(id, duration, () => leave(id));
 				return id;

@@ -1,41 +1,70 @@
 import { type RefObject, useEffect } from "react";
 
+const CHANNEL = "over-desktop";
 const GAP_PX = 6;
-/** On the screen. Null once there are none. */
-type Place = Pick<DOMRect, "left" | "top" | "right" | "bottom"> | null;
+/** The main process moves these windows, and no page hears of it. */
+const MOVED_MS = 1000;
+interface Told {
+	/** Each has one place. */
+	from: string;
+	/** On the screen. Null once there is nothing. */
+	place: Pick<DOMRect, "left" | "top" | "right" | "bottom"> | null;
+}
 
-/** Toasts over the desktop lie above all windows, mostly in the corner where the panel has its own: those make room. */
+/**
+ * What stands over the desktop lies above all windows, mostly in the corner where the control panel has its toasts: it
+ * tells them its place.
+ */
+export function useToldPlace(box: RefObject<HTMLElement | null>, from: string, isWanted = true): void {
+	useEffect(() => {
+		const element = box.current;
+		if (!element || !isWanted) return;
+		const channel = new BroadcastChannel(CHANNEL);
+		const tell = (place: Told["place"]) => channel.postMessage({ from, place } satisfies Told);
+		let timer: ReturnType<typeof setTimeout> | undefined;
+		const look = () => {
+			clearTimeout(timer);
+			const { left, top, right, bottom, height } = element.getBoundingClientRect();
+			if (height === 0) return tell(null);
+			const [x, y] = [screenX, screenY];
+			tell({ left: left + x, top: top + y, right: right + x, bottom: bottom + y });
+			timer = setTimeout(look, MOVED_MS);
+		};
+		const watch = new ResizeObserver(look);
+		const leave = () => tell(null);
+		watch.observe(element);
+		addEventListener("pagehide", leave);
+		return () => {
+			removeEventListener("pagehide", leave);
+			watch.disconnect();
+			clearTimeout(timer);
+			leave();
+			channel.close();
+		};
+	}, [box, from, isWanted]);
+}
+
+/** The control panel's toasts stand above what lies over their corner. */
 export function useRoomForToasts(stack: RefObject<HTMLElement | null>, isControlPanel: boolean): void {
 	useEffect(() => {
 		const toasts = stack.current;
-		if (!toasts) return;
-		const channel = new BroadcastChannel("toasts-over-desktop");
-		const tell = () => {
-			const { left, top, right, bottom, height } = toasts.getBoundingClientRect();
-			const place = {
-				left: left + screenX,
-				top: top + screenY,
-				right: right + screenX,
-				bottom: bottom + screenY,
-			};
-			channel.postMessage((height > 0 ? place : null) satisfies Place);
-		};
-		const makeRoom = ({ data }: MessageEvent<Place>) => {
+		if (!toasts || !isControlPanel) return;
+		const places = new Map<string, Told["place"]>();
+		const channel = new BroadcastChannel(CHANNEL);
+		channel.addEventListener("message", ({ data }: MessageEvent<Told>) => {
+			places.set(data.from, data.place);
 			const end = screenY + innerHeight;
-			const isInCorner =
-				data !== null &&
-				data.left < screenX + innerWidth &&
-				data.right > screenX + innerWidth / 2 &&
-				data.top < end &&
-				data.bottom > end - innerHeight / 2;
-			toasts.style.setProperty("--taken", isInCorner ? `${end - data.top + GAP_PX}px` : "0px");
-		};
-		const watch = new ResizeObserver(tell);
-		if (isControlPanel) channel.addEventListener("message", makeRoom);
-		else watch.observe(toasts);
-		return () => {
-			watch.disconnect();
-			channel.close();
-		};
+			const taken = [...places.values()].map((place) => {
+				const isInCorner =
+					place !== null &&
+					place.left < screenX + innerWidth &&
+					place.right > screenX + innerWidth / 2 &&
+					place.top < end &&
+					place.bottom > end - innerHeight / 2;
+				return isInCorner ? end - place.top + GAP_PX : 0;
+			});
+			toasts.style.setProperty("--taken", `${Math.max(...taken)}px`);
+		});
+		return () => channel.close();
 	}, [stack, isControlPanel]);
 }
