@@ -42,6 +42,7 @@ button, input { font: inherit; color: inherit; }
 .dialog header { flex: 1; display: grid; align-content: start; gap: 6px; overflow: auto; user-select: text; overflow-wrap: anywhere; white-space: pre-wrap; }
 .dialog h1 { font-size: 16px; line-height: 22px; font-weight: 600; }
 .dialog .detail { color: var(--muted); font-size: 13px; line-height: 18px; }
+.dialog .unseen { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 .dialog .error { color: var(--danger); }
 .dialog footer { display: flex; justify-content: flex-end; gap: 8px; }
 .dialog footer button { height: 32px; padding: 0 12px; border: 1px solid var(--border); border-radius: 8px; background: var(--raised); font-weight: 600; }
@@ -59,11 +60,16 @@ button, input { font: inherit; color: inherit; }
 .pane .end { margin-inline-start: auto; color: var(--muted); font-size: 13px; }
 .pane .mark { width: 14px; }`;
 
-/** Buttons answer with their value, Escape says "never mind". */
+/**
+ * Buttons answer with their value, Escape says "never mind". The first one gets the keyboard together with the window: else
+ * a screen reader offers what Enter, pressed elsewhere, doesn't do.
+ */
 const BEHAVIOUR = `
 addEventListener("click", (event) => { const button = event.target.closest("footer button"); if (button) answer(button.value); });
 addEventListener("keydown", (event) => { if (event.key === "Escape") answer(null); });
-document.querySelector("[autofocus]")?.focus();`;
+const focusFirst = () => document.querySelector("[data-first]")?.focus();
+if (document.hasFocus()) focusFirst();
+else addEventListener("focus", focusFirst, { once: true });`;
 
 export const escapeHtml = (text: string): string =>
 	text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
@@ -90,18 +96,21 @@ export function messagePage({
 	buttons = ["OK"],
 	defaultId = 0,
 	isUnasked,
+	place,
 	signal,
 }: MessageBoxOptions): AskPage {
 	const height = FRAME_HEIGHT + 22 * linesOf(message, 44) + (detail ? 6 + 18 * linesOf(detail, 56) : 0);
 	const button = (label: string, index: number) => {
 		const isDefault = index === defaultId;
-		return `<button value="${index}"${isDefault ? ' class="primary" autofocus' : ""}>${escapeHtml(label)}</button>`;
+		return `<button value="${index}"${isDefault ? ' class="primary" data-first' : ""}>${escapeHtml(label)}</button>`;
 	};
 	const all = buttons.map(button);
 	const ordered = [...all.filter((_, index) => index !== defaultId), all[defaultId] ?? ""];
 	const html = pageOf(
 		title ?? message,
 		`<main class="dialog" role="alertdialog"><header><h1>${escapeHtml(message)}</h1>${
+			place ? `<p class="unseen">${escapeHtml(place)}</p>` : ""
+		}${
 			detail ? `<p class="detail">${escapeHtml(detail)}</p>` : ""
 		}</header><footer>${ordered.join("")}</footer></main>`,
 	);

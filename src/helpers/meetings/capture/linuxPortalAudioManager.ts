@@ -138,7 +138,7 @@ export class LinuxPortalAudioManager {
 				defaultId: isUnasked ? 1 : 0,
 				cancelId: 1,
 				isUnasked,
-				...(isUnasked && { signal }),
+				...(isUnasked && { signal, place: i18nMain.t("upcoming.questionApart") }),
 			});
 			if (isUnasked && signal.aborted) return false;
 			this.hasDeclined = answer !== 0;
