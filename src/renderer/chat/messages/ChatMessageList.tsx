@@ -33,8 +33,15 @@ export function ChatMessageList(props: ChatMessageListProps) {
 		[onOpenNote],
 	);
 	return (
-		// biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it with the keys
-		<div className="talk scroll" role="log" aria-label={t("sidebar.chat")} tabIndex={0} {...end}>
+		<div
+			className="talk scroll"
+			role="log"
+			aria-live="off" // answers say themselves once they are whole: each few words would be read from the beginning
+			aria-label={t("sidebar.chat")}
+			// biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it with the keys
+			tabIndex={0}
+			{...end}
+		>
 			{messages.length === 0 && emptyState}
 			{messages.map((message) => (
 				<ChatMessageView

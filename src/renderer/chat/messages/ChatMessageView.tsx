@@ -1,8 +1,9 @@
 import { Check, Copy, FileText, TriangleAlert } from "lucide-react";
-import { memo, type ReactNode, useCallback, useMemo } from "react";
+import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import type { Message } from "#renderer/chat/agent/chatMessage.ts";
+import { announce } from "#renderer/ui/announce.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
@@ -58,12 +59,19 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 		(noteId: number) => message.sources?.find(({ id }) => id === noteId)?.title,
 		[message.sources],
 	);
+	const answer = useRef<HTMLDivElement>(null);
+	const wasStreaming = useRef(false);
+	useEffect(() => {
+		const parts = answer.current?.querySelectorAll<HTMLElement>(":scope > :not(.steps)") ?? [];
+		if (wasStreaming.current && !isStreaming) announce([...parts].map((part) => part.innerText).join("\n"));
+		wasStreaming.current = isStreaming;
+	}, [isStreaming]);
 	const cards = isStreaming ? [] : collectNoteResultCards(toolCalls);
 	const failedChange = isStreaming || message.stopped ? null : findFailedChange(toolCalls);
 	const wasCut = message.stopped && content !== t("chat.harness.stopped"); // which is all of an answer without words
 	const hasSources = !isStreaming && sources.length + callSources.length > 0;
 	return (
-		<div className="answer" aria-busy={isStreaming || undefined}>
+		<div ref={answer} className="answer">
 			{toolCalls.length > 0 && (
 				<ToolStepList
 					toolCalls={toolCalls}

@@ -6,7 +6,7 @@ import { useNoteSaveStatus } from "#renderer/notes/noteSaveStatusStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 
-/** Whether the last words are stored. */
+/** Whether the last words are stored. A screen reader would talk of each save into the next words: it hears of a failure, by its notice. */
 export function SaveStatus() {
 	const { t } = useTranslation();
 	const { toast } = useToast();
@@ -29,7 +29,7 @@ export function SaveStatus() {
 		void tell();
 	}, [failed, toast, t]);
 	return (
-		<span role="status" className="ms-auto flex items-center gap-1.5 px-2 whitespace-nowrap">
+		<span className="ms-auto flex items-center gap-1.5 px-2 whitespace-nowrap">
 			{saving && (
 				<>
 					<span className="spinner size-3!" aria-hidden="true" />
