@@ -64,6 +64,7 @@ function ControlPanel() {
 	const isNarrow = useIsNarrowWindow() && (isRecording || (isInNotes && hasOpenNote));
 	const dialogs = useDialogs();
 	const isLocked = useIsUpdateRequired();
+	const overlayPlace = useSettingsStore((state) => state.panelStartPosition);
 
 	useEffect(() => {
 		if (!isAdmitted) panel.leaveView();
@@ -84,7 +85,7 @@ function ControlPanel() {
 	useCloudMigration();
 
 	return (
-		<div className="window">
+		<div className="window" data-overlay={overlayPlace}>
 			<TitleBar
 				isNarrow={isNarrow}
 				onSearch={panel.openSearch}
