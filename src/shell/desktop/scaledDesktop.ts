@@ -27,8 +27,14 @@ export function scaledDesktop(desktop: Desktop, factor: number): Desktop {
 }
 
 function measures(factor: number) {
-	const convert = <M extends Measures>(values: M, by: (value: number) => number): M =>
-		Object.fromEntries(Object.entries(values).map(([name, value]) => [name, by(value)])) as M;
+	/** Of a whole place each edge is rounded: one that stays where it is must not hop while the others move. */
+	const convert = <M extends Measures>(values: M, by: (value: number) => number): M => {
+		const each = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, by(value)])) as M;
+		const { x, y, width, height } = values;
+		if (x !== undefined && width !== undefined) each.width = by(x + width) - by(x);
+		if (y !== undefined && height !== undefined) each.height = by(y + height) - by(y);
+		return each;
+	};
 	return {
 		toPixels: <M extends Measures>(values: M): M => convert(values, (value) => Math.round(value * factor)),
 		toUnits: <M extends Measures>(values: M): M => convert(values, (value) => Math.round(value / factor)),

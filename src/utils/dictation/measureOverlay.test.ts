@@ -15,7 +15,7 @@ test.each<[string, Partial<OverlayParts>, [number, number]]>([
 	[
 		"a long tip at its left",
 		{ floating: [{ left: -300.5, top: 95, right: 80, bottom: 120 }], isHovered: true },
-		[462, 76],
+		[464, 76],
 	],
 	["a tip that isn't drawn", { floating: [{ left: -300, top: 95, right: -300, bottom: 95 }] }, [80, 76]],
 	[

@@ -23,6 +23,9 @@ export interface OverlayParts {
 }
 const isEmpty = ({ left, top, right, bottom }: Box) => right <= left && bottom <= top;
 
+/** Whole pixels on a display of 125 %, too: else what stands at the lower edge, or in the middle, hops with each change. */
+const inFours = (value: number) => 4 * Math.ceil(value / 4);
+
 /** The size that the overlay's window needs for all that it shows. */
 export function measureOverlay(parts: OverlayParts): Size {
 	const { view, content, floating, toasts, isHovered } = parts;
@@ -36,8 +39,7 @@ export function measureOverlay(parts: OverlayParts): Size {
 	const toastSize = toasts
 		? { width: view.width - toasts.left, height: view.height - toasts.top }
 		: { width: 0, height: 0 };
-	// Even, or a centred window would wander by half a pixel with each change.
-	const width = 2 * Math.ceil((Math.max(spanned.width, toastSize.width) + MARGIN_PX) / 2);
-	const height = Math.ceil(Math.max(spanned.height, toastSize.height) + MARGIN_PX);
+	const width = inFours(Math.max(spanned.width, toastSize.width) + MARGIN_PX);
+	const height = inFours(Math.max(spanned.height, toastSize.height) + MARGIN_PX);
 	return { width: isHovered ? Math.max(width, HOVER_MIN_WIDTH_PX) : width, height };
 }
