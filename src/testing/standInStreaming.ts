@@ -61,6 +61,11 @@ export interface StreamingFaults {
 	/** Hears and never answers. */
 	isMute?: boolean;
 }
+interface SentMessage {
+	type: string;
+	audio?: string;
+	session?: { audio: { input: { transcription: object } } };
+}
 export interface HeardSession {
 	request: IncomingMessage;
 	socket: WebSocket;
@@ -68,6 +73,8 @@ export interface HeardSession {
 	readonly sound: Buffer;
 	/** The types of all other messages. */
 	messages: string[];
+	/** What OpenAI's was told of the speech. */
+	transcription?: object;
 	/** In place of the service's. */
 	lastWords?: string[];
 	partial(turn: number, text: string): void;
@@ -123,11 +130,12 @@ export async function startStandInStreaming(dialect: Dialect) {
 		socket.on("message", (data, isBinary) => {
 			if (isBinary) return frames.push(data as Buffer);
 			const message = (data as Buffer).toString();
-			const { type, audio } = JSON.parse(message) as { type: string; audio?: string };
+			const { type, audio, session: wanted } = JSON.parse(message) as SentMessage;
 			if (audio !== undefined) return frames.push(Buffer.from(audio, "base64"));
 			isToldOfTurns ||= message.includes('"turn_detection":null');
 			if (isToldOfTurns && type === speech.ending) return void endTurn(session, frames);
 			session.messages.push(type);
+			session.transcription ??= wanted?.audio.input.transcription;
 			for (const answer of speech.answerTo(type)) say(answer);
 			if (type === speech.ending) setTimeout(() => finish(session), stand.faults.thinksMs ?? 0);
 		});

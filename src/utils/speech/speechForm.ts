@@ -1,3 +1,4 @@
+import { openAiHints } from "./openAiHints.ts";
 import type { SpeechTarget } from "./speechTarget.ts";
 
 /** Those without a value are left out. */
@@ -50,14 +51,18 @@ export function speechFields(
 	{ provider, model }: SpeechTarget,
 	{ language, prompt, isDictation }: SpeechHints,
 ): FormFields {
+	const isMistral = provider === "mistral";
 	const isStreamed = isDictation && provider === "openai" && STREAMED.test(model);
-	const about: FormFields = [
+	const hints = Object.entries(openAiHints(model, { language, prompt: isMistral ? "" : prompt }));
+	return [
 		["model", model],
-		["language", language && language !== "auto" ? language : undefined],
+		...hints.flatMap(
+			([name, value]): FormFields =>
+				typeof value === "string" ? [[name, value]] : value.map((each) => [`${name}[]`, each]),
+		),
+		...(isMistral ? biasWords(prompt) : []).map((word): [string, string] => ["context_bias", word]),
+		["stream", isStreamed ? "true" : undefined],
 	];
-	if (provider !== "mistral")
-		return [...about, ["prompt", prompt || undefined], ["stream", isStreamed ? "true" : undefined]];
-	return [...about, ...biasWords(prompt).map((word): [string, string] => ["context_bias", word])];
 }
 
 /** Mistral takes single words. */

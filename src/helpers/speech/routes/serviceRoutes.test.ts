@@ -90,6 +90,17 @@ test.each<[SpeechHearer, string, string | undefined, [string, string][]]>([
 			["stream", "true"],
 		],
 	],
+	[
+		byService("openai", "gpt-transcribe"),
+		`/openai${FORM}`,
+		"Bearer a",
+		[
+			["model", "gpt-transcribe"],
+			["languages[]", "en"],
+			["keywords[]", "Acme Corp"],
+			["keywords[]", "Zed"],
+		],
+	],
 ])("%j is told what helps it", async (hearer, path, key, fields) => {
 	const { heard, needs } = await serve(() => ({ body: { text: "Hi." } }));
 	const choice = { hearer, language: "en", initialPrompt: "Acme Corp, Zed" };

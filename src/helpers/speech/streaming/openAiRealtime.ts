@@ -1,7 +1,9 @@
 import { z } from "zod";
 import { PROVIDERS } from "#config/providers.ts";
+import { openAiHints } from "#utils/speech/openAiHints.ts";
 import { createResampler } from "#utils/speech/resamplePcm.ts";
 import { liveModel } from "#utils/speech/speechModel.ts";
+import { buildSttDictionaryPrompt } from "#utils/speech/sttDictionaryPrompt.ts";
 import type { HeardWords, SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
 import { createTurnEnds } from "./turnEnds.ts";
 
@@ -59,7 +61,7 @@ export const openAiRealtime: SpeechService = {
 				});
 				switch (type) {
 					case "session.created":
-						return isPreconfigured ? { isReady: true } : { reply: configuration(modelOf(options)) };
+						return isPreconfigured ? { isReady: true } : { reply: configuration(options) };
 					case "session.updated":
 						return { isReady: true };
 					case "input_audio_buffer.speech_started":
@@ -112,18 +114,15 @@ export const openAiRealtime: SpeechService = {
 	},
 };
 
-const configuration = (model: string) => ({
-	type: "session.update",
-	session: {
-		type: "transcription",
-		audio: {
-			input: {
-				format: { type: "audio/pcm", rate: SAMPLE_RATE },
-				transcription: { model },
-				turn_detection: endsNoTurns(model)
-					? null
-					: { type: "server_vad", threshold: 0.6, silence_duration_ms: 600, prefix_padding_ms: 500 },
-			},
-		},
-	},
-});
+function configuration(options: SessionOptions) {
+	const model = modelOf(options);
+	const hints = { language: options.language, prompt: buildSttDictionaryPrompt(options.keyterms) };
+	const input = {
+		format: { type: "audio/pcm", rate: SAMPLE_RATE },
+		transcription: { model, ...openAiHints(model, hints) },
+		turn_detection: endsNoTurns(model)
+			? null
+			: { type: "server_vad", threshold: 0.6, silence_duration_ms: 600, prefix_padding_ms: 500 },
+	};
+	return { type: "session.update", session: { type: "transcription", audio: { input } } };
+}

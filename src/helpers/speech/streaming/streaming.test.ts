@@ -158,6 +158,18 @@ describe("OpenAI", () => {
 		});
 	});
 
+	test.each([
+		["gpt-4o-transcribe", { language: "pl", prompt: "Wiśniewska, a<b" }],
+		["gpt-transcribe", { languages: ["pl"], keywords: ["Wiśniewska", "a b"] }],
+	])("the chosen language and the names to be spelled right reach %s", async (model, expected) => {
+		const { client } = listen(serviceOf("openai-realtime"));
+		await client.connect({ getToken, mode: "byok", model, language: "pl", keyterms: ["Wiśniewska", "a<b"] });
+		expect(stand.sessions[0]?.transcription).toEqual({
+			model: model.replace("gpt-t", "gpt-live-t"),
+			...expected,
+		});
+	});
+
 	test("a model that doesn't listen for pauses is told where a turn ends", async () => {
 		const { client } = listen(serviceOf("openai-realtime"));
 		const model = "gpt-transcribe";
