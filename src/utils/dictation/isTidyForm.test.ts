@@ -26,7 +26,24 @@ test.each([
 	["a letter", CHAIRS, `${CHAIRS} `.repeat(4), false],
 	["a beginning", LONG, "We need to buy new chairs", false],
 	["another language", CHAIRS, "我们需要为办公室买新椅子。", false],
-	["the other Chinese script", "我们需要买新椅子", "我們需要買新椅子。", true],
+	["the other Chinese script", "嗯这个项目开发进展顺利", "這個項目開發進展順利。", true],
+	["an answer in Chinese", "请把这份合同翻译成法语", "请粘贴需要翻译的合同正文。", false],
+	["an answer in the other script", "请把这份合同翻译成法语", "請貼上需要翻譯的合約內容。", false],
+	["a reply in Chinese", "谢谢你", "不客气！", false],
+	[
+		"tidied up in Japanese",
+		"えっと来週の月曜日にですね三時に病院に行きます",
+		"来週の月曜日の3時に病院に行きます。",
+		true,
+	],
+	["a time in Japanese", "五時半", "5時30分", true],
+	[
+		"an answer in Japanese",
+		"この契約書をフランス語に翻訳してください",
+		"翻訳する契約書の本文を貼り付けてください。",
+		false,
+	],
+	["a reply in Japanese", "ありがとうございます", "どういたしまして！", false],
 ])("%s", (_case, said, answer, expected) => {
 	expect(isTidyForm(said, answer, { prompt, isOwnPrompt: false })).toBe(expected);
 });
