@@ -176,7 +176,7 @@ test("a word that thousands of notes have finds the latest ones, in one folder a
 	expect(ids(store.searchNotes("pl", 2, 2))).toEqual([999, 1001]);
 	const [listed] = store.searchListedNotes("pl", 1);
 	expect(listed).not.toHaveProperty("transcript");
-	expect(listed?.has_transcript).toBe(1);
+	expect(listed).toMatchObject({ has_transcript: 1, has_brews: 0 });
 });
 
 test("whoever types a title finds that note first, also among thousands that have its words", () => {

@@ -33,13 +33,17 @@ const FOUND = 20;
 const PAUSE_MS = 150;
 const FEWEST_SEARCHED_CHARS = 2;
 
-const toCandidate = (note: ListedNote | NoteItem): NoteCandidate => ({
+/** `before`: a changed note comes without word of its summaries. */
+const toCandidate = (note: ListedNote | NoteItem, before?: NoteCandidate): NoteCandidate => ({
 	id: note.id,
 	title: note.title,
 	updatedAt: note.updated_at,
 	hasTranscript: "transcript" in note ? hasTranscript(note.transcript) : Boolean(note.has_transcript),
 	// Chips of other notes' summaries count, too
-	hasSummary: Boolean(note.enhanced_content?.trim()) || findBrewChipsInContent(note.content).length > 0,
+	hasSummary:
+		Boolean(note.enhanced_content?.trim()) ||
+		findBrewChipsInContent(note.content).length > 0 ||
+		("transcript" in note ? before?.hasSummary === true : note.has_brews === 1),
 });
 
 /** The latest notes are read once for a window; from then on it follows their changes. */
@@ -53,14 +57,17 @@ export function createNoteCandidates(main: CandidatesBridge) {
 	};
 	const follow = () => {
 		main.onNoteAdded((note) => put(toCandidate(note), note.id));
-		main.onNoteUpdated((note) => put(toCandidate(note), note.id));
+		main.onNoteUpdated((note) => {
+			const before = store.getState().find(({ id }) => id === note.id);
+			put(toCandidate(note, before), note.id);
+		});
 		main.onNoteDeleted(({ id }) => put(null, id));
 	};
 	const read = async (): Promise<void> => {
 		const before = changes;
 		const notes = await main.getNotes(null, LOADED);
 		if (before !== changes) return read(); // what has changed meanwhile may be missing
-		store.setState(notes.map(toCandidate), true);
+		store.setState(notes.map((note) => toCandidate(note)), true);
 	};
 	let isFollowed = false;
 	let reading: Promise<void> | null = null;
@@ -93,7 +100,7 @@ export function useNoteCandidates(isEnabled: boolean, query: string) {
 		let isOutdated = false;
 		const search = async () => {
 			const notes = await bridge.searchNotes(wanted, FOUND);
-			if (!isOutdated) setFound({ query: wanted, notes: notes.map(toCandidate) });
+			if (!isOutdated) setFound({ query: wanted, notes: notes.map((note) => toCandidate(note)) });
 		};
 		const timer = setTimeout(() => inBackground(logger, "Searching notes to attach", search), PAUSE_MS);
 		return () => {
