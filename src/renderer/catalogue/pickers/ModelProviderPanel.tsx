@@ -55,6 +55,8 @@ export interface ModelProviderPanelProps {
 	modelId: string;
 	/** False while that model still lacks its key. */
 	isInForce?: boolean;
+	/** What else keeps it from that, and can't be given here. */
+	alsoMissing?: string;
 	modelOptions: readonly PanelModelOption[];
 	onModelSelect: (modelId: string) => void;
 	showCustomModelAlias: boolean;
@@ -246,6 +248,11 @@ function ModelPart(props: PartProps) {
 					{t(`${text}.${hint}`)}
 				</p>
 			))}
+			{props.alsoMissing && (
+				<p role="status" className="text-sm text-warning">
+					{props.alsoMissing}
+				</p>
+			)}
 			{(isLocalList || isServiceList) && (
 				<ModelCardList
 					key={props.providerId}

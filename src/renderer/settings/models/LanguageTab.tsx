@@ -15,7 +15,7 @@ import { Textarea } from "#renderer/ui/Textarea.tsx";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { entryOf } from "#utils/catalogue/presets/engineRoutes.ts";
 import { canRead, readBy } from "#utils/reasoning/whoReads.ts";
-import { describeModel, listProviderOptions, useProviderKey } from "./providerOptions.ts";
+import { describeModel, listProviderOptions, useOtherKey, useProviderKey } from "./providerOptions.ts";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
 
 /** What tidies dictations up, answers, and writes summaries. */
@@ -69,6 +69,7 @@ export function LanguageTab() {
 			customEndpointUrl={address}
 			modelId={model}
 			isInForce={!lookedAt}
+			alsoMissing={useOtherKey("text")}
 			onModelSelect={chooseModel}
 			showCustomModelAlias={provider === "custom"}
 			customModelAlias={model}

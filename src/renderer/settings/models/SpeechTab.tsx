@@ -10,7 +10,7 @@ import { SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { byService, onThisComputer, whoHears, whoHearsHere } from "#utils/speech/whoHears.ts";
-import { describeModel, listProviderOptions, useProviderKey } from "./providerOptions.ts";
+import { describeModel, listProviderOptions, useOtherKey, useProviderKey } from "./providerOptions.ts";
 import { SpeechAdvanced } from "./SpeechAdvanced.tsx";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
 
@@ -61,6 +61,7 @@ export function SpeechTab() {
 				customEndpointUrl={address}
 				modelId={model}
 				isInForce={!lookedAt}
+				alsoMissing={useOtherKey("speech")}
 				onModelSelect={chooseModel}
 				showCustomModelAlias={provider === "custom"}
 				customModelAlias={model}

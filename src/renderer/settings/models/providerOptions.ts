@@ -1,4 +1,7 @@
 import type { TFunction } from "i18next";
+import { useTranslation } from "react-i18next";
+import { findProvider } from "#config/providers.ts";
+import { type EngineRole, findOpenRole, useOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
 import type {
 	ModelProviderOption,
 	PanelModelOption,
@@ -47,4 +50,17 @@ export function useProviderKey(provider: string) {
 	const apiKey = useSettingsStore((settings) => (setting ? settings[setting] : ""));
 	const setKey = useSettingsStore((settings) => setting && settings[setterName(setting)]);
 	return { showApiKey: setting !== null, apiKey, onApiKeyChange: (key: string) => setKey?.(key) };
+}
+
+/** Whose key a chosen preset also lacks: it is typed on the other tab. */
+export function useOtherKey(of: EngineRole): string | undefined {
+	const { t } = useTranslation();
+	const choice = useOpenChoices(({ open }) => open.find((one) => one[of]));
+	const missing = useSettingsStore(() => choice && findOpenRole(choice));
+	const other = missing && missing !== of && choice?.[missing]?.provider;
+	if (!other) return undefined;
+	return t("settingsPage.modelSelection.otherKeyMissing", {
+		provider: findProvider(other)?.label ?? other,
+		tab: t(`settingsPage.modelSelection.tabs.${missing === "text" ? "llm" : "stt"}`),
+	});
 }
