@@ -17,6 +17,7 @@ export const transcriptionJobsHandlers = ({ retranscription }: { retranscription
 				transcription: retranscription.updateText(id, text, rawText),
 			}));
 		},
+		takeWordsIntoNote: (id) => ({ success: retranscription.takeWords(id) }),
 		retryTranscription: (id, settings) => retranscription.retry(id, readChoice(settings ?? {})),
 		enqueueTranscriptionJob: ({ transcriptionId, id, settings, kind }) => {
 			const recording = transcriptionId ?? id;

@@ -44,9 +44,9 @@ export function readSaid(
 	const calls = pieces.filter((piece, place) => place > 0 && CALL.test(piece));
 	if (calls.length === 0) {
 		const plain = answer.replace(FENCES, "");
-		const { 1: name = "", index: start } = NAME.exec(plain) ?? {};
-		return tools.has(name)
-			? { text: plain.slice(0, start).trim(), calls: callsIn(plain.slice(start)) }
+		const record = NAME.exec(plain);
+		return record && tools.has(record[1] ?? "")
+			? { text: plain.slice(0, record.index).trim(), calls: callsIn(plain.slice(record.index)) }
 			: { text: withoutFence(answer, (text) => SENTENCE.test(text)), calls: [] };
 	}
 	const words = pieces.filter((piece) => !calls.includes(piece));
