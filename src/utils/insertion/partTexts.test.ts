@@ -21,6 +21,11 @@ test.each([
 	["今日は晴れ。", "明日は雨。", "明日は雨。"],
 	["เรามีประชุมเรื่องงบประมาณ", "กรุณามาตรงเวลา", " กรุณามาตรงเวลา"],
 	["真的吗？", "2024年", "2024年"],
+	["署名します", "Jutro rano", " Jutro rano"],
+	["署名します。", "Jutro rano", "Jutro rano"],
+	["à Noël.", "よろしく", " よろしく"],
+	["私は", "Corvalen", "Corvalen"],
+	["私はCorvalen", "を使う", "を使う"],
 	["", "first", "first"],
 	["before", "", ""],
 ])("after %j, %j is written as %j", (before, text, expected) => {
