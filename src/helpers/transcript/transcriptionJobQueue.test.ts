@@ -109,6 +109,21 @@ test("what a crash left is taken up by the next run", () => {
 	});
 });
 
+test("a job that ends each run is given up, one that gets on isn't", () => {
+	const stuck = queue.enqueue(local);
+	const long = queue.enqueue(away);
+	for (let run = 0; run < 5; run++) {
+		queue.reportProgress(long.id, 2, 9);
+		work.clear();
+		queue = createQueue();
+		queue.start();
+	}
+	expect([stuck, long].map(({ id }) => opened.store.getTranscriptionJobById(id)?.status)).toEqual([
+		"failed",
+		"processing",
+	]);
+});
+
 test("what earlier runs left waits for a network without a slot, and goes on with one; new work doesn't wait", async () => {
 	for (const options of [away, away, away]) queue.enqueue(options);
 	work.clear();

@@ -1,4 +1,12 @@
-import { copyFileSync, cpSync, existsSync, readdirSync, renameSync, utimesSync } from "node:fs";
+import {
+	appendFileSync,
+	copyFileSync,
+	cpSync,
+	existsSync,
+	readdirSync,
+	renameSync,
+	utimesSync,
+} from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
@@ -332,6 +340,26 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	await settled(() => !left().some((name) => name.endsWith(".pcm")));
 	await next.kept.recover();
 	expect(next.rows(spoken)).toHaveLength(1);
+});
+
+test("who closes the application in the middle of a long recording goes on from there", async () => {
+	const app = startRecordings();
+	const noteId = app.newNote();
+	const { token, sessionDir } = app.open(noteId);
+	app.say(token, "mic", ...Array.from({ length: 70 }, () => 900));
+	app.recognise.mockResolvedValueOnce(heard("one")).mockReturnValue(new Promise(() => {}));
+	void app.recordings.transcribe({ token, transcriptionOptions: local });
+	await settled(() => app.recognise.mock.calls.length === 2);
+	app.recordings.end();
+	appendFileSync(join(sessionDir, "heard.jsonl"), '\n["mic 14'); // half of another piece
+
+	const next = app.nextStart();
+	next.recognise.mockResolvedValueOnce(heard("two")).mockResolvedValueOnce(heard("three"));
+	next.retranscription.queue.start();
+	await next.kept.recover();
+	await settled(() => next.lines(noteId).length > 0);
+	expect(next.lines(noteId)).toEqual(["you: one", "you: two", "you: three"]);
+	await settled(() => !existsSync(sessionDir));
 });
 
 test("what nobody has recognised yet outlives the retention", async () => {

@@ -19,6 +19,7 @@ const RECORD = "session.json";
 const TRACKS: Record<CaptureSource, string> = { mic: "mic.pcm", system: "system.pcm" };
 /** Made while it is transcribed. */
 const CLEANED = "mic-cleaned.pcm";
+const HEARD = "heard.jsonl";
 /** What is heard while it runs lies in folders with this beginning. */
 export const LIVE_PREFIX = "live-";
 
@@ -55,6 +56,8 @@ export interface StoredSession extends SessionRecord {
 export const trackPath = ({ folder }: Pick<StoredSession, "folder">, source: CaptureSource): string =>
 	join(folder, TRACKS[source]);
 export const cleanedPath = ({ folder }: Pick<StoredSession, "folder">): string => join(folder, CLEANED);
+/** What was recognised of it so far. */
+export const heardPath = ({ folder }: Pick<StoredSession, "folder">): string => join(folder, HEARD);
 
 /** One folder for each recording: `<root>/<note>/<time>`. It goes when its words and its sound are safe elsewhere. */
 export class SessionFiles {
@@ -87,7 +90,7 @@ export class SessionFiles {
 	async remove({ folder }: Pick<StoredSession, "folder">): Promise<void> {
 		for (const name of [RECORD, `${RECORD}.part`]) rmSync(join(folder, name), { force: true });
 		const live = namesIn(folder).filter((name) => name.startsWith(LIVE_PREFIX));
-		const sounds = [...Object.values(TRACKS), CLEANED, ...live];
+		const sounds = [...Object.values(TRACKS), CLEANED, HEARD, ...live];
 		await Promise.all(sounds.map((name) => rm(join(folder, name), { recursive: true, force: true })));
 		if (existsSync(folder) && namesIn(folder).length === 0) rmdirSync(folder);
 	}

@@ -35,10 +35,12 @@ import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import type { SpeechHearer } from "#utils/speech/whoHears.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
 import { captureChoice } from "#utils/transcript/captureChoice.ts";
+import { HeardPieces } from "./heardPieces.ts";
 import type { RecordingRows } from "./recordingRows.ts";
 import { MAX_WHISPER_CHUNK_SECONDS } from "./sessionChunks.ts";
 import {
 	cleanedPath,
+	heardPath,
 	type MissingWords,
 	type SessionFiles,
 	type StoredSession,
@@ -74,7 +76,9 @@ type Hearing = Pick<SessionWork, "onProgress" | "signal"> & {
 	streamed?: StreamedTranscript;
 	chunkSeconds?: number;
 	/** For whom the pieces are made. */
-	hearer: SpeechHearer;
+	choice: SpeechChoice;
+	/** Goes on where it was interrupted. */
+	job: number | null;
 	ask(wav: Uint8Array, context: SpeechContext): Promise<ChunkAnswer>;
 };
 /** What was heard of a recording while it ran. */
@@ -142,7 +146,8 @@ export class RecordingTranscription {
 		};
 		const heard = await this.hear(session, {
 			chunkSeconds,
-			hearer: choice.hearer,
+			choice,
+			job,
 			signal,
 			streamed,
 			ask: (wav, context) => transcribeBatchChunk(wav, options, { context, signal }, this.needs),
@@ -184,18 +189,20 @@ export class RecordingTranscription {
 	async again(
 		session: StoredSession,
 		job: TranscriptionJob,
-		{ hearer, language }: SpeechChoice,
+		made: SpeechChoice,
 		signal: AbortSignal,
 	): Promise<JobResult> {
 		const id = job.transcription_id!;
 		const { rows, queue, noteChanges } = this.needs;
 		const { initialPrompt } = session.transcriptionOptions;
+		const { hearer, language } = made;
 		const choice = chunkChoice({ hearer, language, initialPrompt });
 		const work = { signal, onOffline: queue.whenOffline(job) };
 		session.noteId = rows.find(id)?.note_id ?? session.noteId; // it may have been moved since
 		try {
 			const heard = await this.hear(session, {
-				hearer,
+				choice: made,
+				job: job.id,
 				signal,
 				ask: (wav, context) => recogniseChunk(wav, choice, { ...work, context }, this.needs),
 				onProgress: (completed, total) => queue.reportProgress(job.id, completed, total),
@@ -244,23 +251,25 @@ export class RecordingTranscription {
 	}
 
 	private async hear(session: StoredSession, hearing: Hearing): Promise<SessionTranscript> {
-		const { chunkSeconds = DEFAULT_CHUNK_SECONDS, hearer, ask, onProgress, signal } = hearing;
+		const { chunkSeconds = DEFAULT_CHUNK_SECONDS, choice, job, ask, onProgress, signal } = hearing;
+		const pieces = job === null ? undefined : new HeardPieces(heardPath(session), job, choice);
 		const isDeleted = () =>
 			session.transcriptionId !== undefined && !this.needs.rows.find(session.transcriptionId);
 		const isCancelled = () => signal?.aborted === true || isDeleted();
 		this.busy.add(session.folder);
 		try {
 			const streamed = this.findStreamed(session, hearing.streamed);
-			const tracks = await this.needs.withoutEcho(session, tracksOf(session));
+			const tracks = await this.takeEchoOut(session, pieces);
 			const heard = await transcribeSession(streamed?.partsOf(tracks) ?? tracks, {
 				startedAt: session.startedAt,
 				chunkSeconds,
-				maxChunkSeconds: hearer.route === "whisper" ? MAX_WHISPER_CHUNK_SECONDS : undefined,
+				maxChunkSeconds: choice.hearer.route === "whisper" ? MAX_WHISPER_CHUNK_SECONDS : undefined,
 				transcribeChunk: async (wav) => {
 					const answer = await ask(wav, session.kind === "meeting" ? "meeting" : "noteRecording");
 					return this.isEnding ? new Promise<never>(() => {}) : answer;
 				},
 				onProgress,
+				pieces,
 				signal: {
 					get aborted() {
 						return isCancelled();
@@ -288,6 +297,18 @@ export class RecordingTranscription {
 			await settle(rm(cleanedPath(session), { force: true })); // another try makes it anew
 			this.busy.delete(session.folder);
 		}
+	}
+
+	/** Of hours of sound that takes minutes, so the next start uses what there is. */
+	private async takeEchoOut(session: StoredSession, pieces?: HeardPieces): Promise<RecordedTrack[]> {
+		const tracks = tracksOf(session);
+		const cleaned = cleanedPath(session);
+		const isDone = pieces?.hadEcho && statSync(cleaned, { throwIfNoEntry: false })?.size === tracks[0]?.bytes;
+		if (pieces?.hadEcho === false) return tracks;
+		if (isDone) return tracks.map((track) => (track.source === "mic" ? { ...track, path: cleaned } : track));
+		const found = await this.needs.withoutEcho(session, tracks);
+		if (pieces) pieces.hadEcho = found.some(({ path }) => path === cleaned);
+		return found;
 	}
 
 	/** What was heard while it ran stays: only the rest is recognised. */

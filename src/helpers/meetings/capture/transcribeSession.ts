@@ -7,6 +7,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { mergeBatchSegments, segmentsFromChunk } from "#utils/transcript/batchSegmentMerge.ts";
+import type { HeardPieces } from "./heardPieces.ts";
 import { cutPart, hearPart, NOTHING_TO_HEAR, type TrackPart } from "./sessionChunks.ts";
 import type { MissingWords } from "./sessionFiles.ts";
 
@@ -29,7 +30,10 @@ export interface SessionWork {
 		wav: Uint8Array,
 		chunk: { source: CaptureSource; chunkIndex: number },
 	): Promise<ChunkAnswer>;
+	/** Told after each piece that an engine has heard. */
 	onProgress?(completed: number, total: number): void;
+	/** What needn't be heard again. */
+	pieces?: Pick<HeardPieces, "find" | "keep">;
 	/** What is left is neither sent nor counted. */
 	signal?: Pick<AbortSignal, "aborted">;
 	log?: Pick<Log, "debug" | "warn">;
@@ -73,8 +77,12 @@ export async function transcribeSession(
 			if (signal?.aborted) break;
 			const { source, index: chunkIndex } = chunk;
 			const hear = () => hearPart(chunk, (wav) => work.transcribeChunk(wav, { source, chunkIndex }));
-			let answer = await hear();
+			const known = work.pieces?.find(chunk);
+			let answer = known ?? (await hear());
 			while (!signal?.aborted && (await outage.mayEnd(answer))) answer = await hear();
+			const isNew = !known && answer !== NOTHING_TO_HEAR;
+			const isWhole = answer.success ? !answer.incomplete : answer.code === NO_SPEECH_CODE;
+			if (isNew && isWhole) work.pieces?.keep(chunk, answer);
 			if (answer.success) {
 				const chunkStartSeconds = chunk.start / BYTES_PER_SECOND;
 				const place = { source, startedAtMs: work.startedAt, chunkStartSeconds };
@@ -86,7 +94,8 @@ export async function transcribeSession(
 				failed.push({ chunk, reason });
 				if (!isLast) continue;
 			} else if (answer !== NOTHING_TO_HEAR) wordless.push(chunk);
-			onProgress?.(++completed, chunks.length);
+			completed++;
+			if (isNew) onProgress?.(completed, chunks.length);
 		}
 		return failed;
 	};

@@ -107,17 +107,21 @@ export const jobsStore = (ctx: StoreContext) => {
 				)
 				.get(engine) ?? null,
 
-		/** What the last run left in the middle is tried again, but not for ever: it may be what ended that run. */
+		/**
+		 * What the last run left in the middle is tried again, but not for ever: it may be what ended that run. One that got on
+		 * isn't; a long recording may take several evenings.
+		 */
 		resetStuckTranscriptionJobs: (): number =>
 			ctx.transaction(() => {
 				ctx.sql(`${fail} WHERE status = 'processing' AND kind = 'diarize'`).run("Interrupted");
 				ctx
-					.sql(`${fail} WHERE status = 'processing' AND attempts >= ?`)
+					.sql(`${fail} WHERE status = 'processing' AND attempts >= ? AND progress_current = 0`)
 					.run("Interrupted repeatedly", MAX_JOB_ATTEMPTS);
 				return ctx
 					.sql(
 						`UPDATE transcription_jobs SET status = 'queued', started_at = NULL, progress_current = 0,
-							progress_total = 0, error_message = NULL, notice = NULL, attempts = attempts + 1
+							progress_total = 0, error_message = NULL, notice = NULL,
+							attempts = iif(progress_current = 0, attempts + 1, 0)
 						WHERE status = 'processing'`,
 					)
 					.run().changes;
