@@ -29,19 +29,13 @@ test.each<[PanelStartPosition, number]>([
 	["center", 472],
 ])("the overlay grows away from its anchor: %s", (anchor, x) => {
 	const bounds = { x: 500, y: 600, width: 144, height: 144 };
-	const grown = resizeAnchored(bounds, { width: 200, height: 300 }, anchor, area);
+	const grown = resizeAnchored(bounds, { width: 200, height: 300 }, anchor);
 	expect(grown).toEqual({ x, y: 444, width: 200, height: 300 });
-});
-
-test("the overlay grows inward where the work area ends", () => {
-	const bounds = { x: 1290, y: 30, width: 144, height: 144 };
-	const grown = resizeAnchored(bounds, { width: 200, height: 300 }, "bottom-left", area);
-	expect(grown).toEqual({ x: 1240, y: 24, width: 200, height: 300 });
 });
 
 test("an odd width keeps the centre on whole pixels", () => {
 	const bounds = { x: 500, y: 600, width: 144, height: 144 };
-	expect(resizeAnchored(bounds, { width: 145, height: 144 }, "center", area).x).toBe(500);
+	expect(resizeAnchored(bounds, { width: 145, height: 144 }, "center").x).toBe(500);
 });
 
 test("a notice stands below the menu bar", () => {

@@ -51,12 +51,11 @@ export function getMainWindowPosition(area: Rect, size: Size, anchor: PanelStart
 }
 
 /** The overlay's content stands at its bottom edge and at the anchored side; those stay where they are. */
-export function resizeAnchored(bounds: Rect, size: Size, anchor: PanelStartPosition, area: Rect): Rect {
+export function resizeAnchored(bounds: Rect, size: Size, anchor: PanelStartPosition): Rect {
 	const grown = size.width - bounds.width;
 	const left = anchor === "bottom-left" || grown === 0 ? 0 : anchor === "center" ? grown / 2 : grown;
 	const { width, height } = size;
-	const place = { x: Math.round(bounds.x - left), y: bounds.y + bounds.height - height, width, height };
-	return keepInside(place, area);
+	return { x: Math.round(bounds.x - left), y: bounds.y + bounds.height - height, width, height };
 }
 
 /** The top right corner, where the system's own notifications appear. */

@@ -97,6 +97,16 @@ test("the page hears once that the pointer came onto the pill, and once that it 
 	expect(overlay.page.sentOn("overlay-pointer").slice(2)).toEqual([{ inside: true }, { inside: false }]);
 });
 
+test("a menu at the screen's edge moves the overlay only for as long as it is open", async () => {
+	const { manager, overlay } = await openOverlay();
+	overlay.setBounds({ x: 500, y: 0 });
+	const { bounds } = overlay;
+	manager.resizeMainWindowBounds(320, 400);
+	expect(overlay.bounds).toMatchObject({ y: 0, height: 400 });
+	manager.resizeMainWindowBounds(bounds.width, bounds.height);
+	expect(overlay.bounds).toEqual(bounds);
+});
+
 test("the overlay takes the size that its page asks for, within limits", async () => {
 	const { manager, overlay } = await openOverlay();
 	const { x, y, width, height } = overlay.bounds;

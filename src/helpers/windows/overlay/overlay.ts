@@ -15,6 +15,7 @@ import {
 	clampSize,
 	getMainWindowPosition,
 	isSameRect,
+	keepInside,
 	resizeAnchored,
 } from "#utils/windows/placement.ts";
 import { DragManager, type WindowOutcome } from "./dragManager.ts";
@@ -50,6 +51,8 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 	let isHeldBack = false;
 	let lastInteractionAt = Number.NEGATIVE_INFINITY;
 	let hitReport: OverlayHitRect | null = null;
+	/** At the edge of a screen a menu or a notice moves the pill only for as long as it is open. */
+	let moved: { from: Rect; to: Rect } | null = null;
 	/** Its page needs the mouse wherever the pointer is: something is open, or being dragged. */
 	let needsMouse = false;
 
@@ -134,8 +137,11 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		const window = manager.mainWindow;
 		if (!window) return NO_WINDOW;
 		const { bounds } = window;
+		const before = moved && isSameRect(moved.to, bounds) ? moved.from : bounds;
 		const { workArea } = shell.screen.nearest({ x: centreOf(bounds).x, y: bounds.y + bounds.height - 1 });
-		const resized = resizeAnchored(bounds, wanted, anchor, workArea);
+		const free = resizeAnchored(before, wanted, anchor);
+		const resized = keepInside(free, workArea);
+		moved = { from: free, to: resized };
 		if (!isSameRect(resized, bounds)) window.setBounds(resized);
 		return { success: true, bounds: resized };
 	};
