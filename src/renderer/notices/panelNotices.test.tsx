@@ -25,7 +25,12 @@ function open(main: Partial<AppBridge> = {}) {
 			onAccessibilityMissing: keep("accessibility"),
 			...main,
 		}),
-		{ show: (notice) => void shown.push(notice), openNote: async () => {}, openSettings },
+		{
+			show: (notice) => `${shown.push(notice)}`,
+			dismiss: () => {},
+			openSummary: async () => {},
+			openSettings,
+		},
 	);
 	return { shown, openSettings, tell };
 }

@@ -25,8 +25,9 @@ type NoticesBridge = Pick<
 	| "getPostMigrationState"
 >;
 interface Panel {
-	show: (notice: ToastOptions) => void;
-	openNote: (noteId: number, folderId: number | null) => Promise<void>;
+	show: (notice: ToastOptions) => string;
+	dismiss: (id: string) => void;
+	openSummary: (noteId: number, folderId: number | null) => Promise<void>;
 	openSettings: (section: string) => void;
 }
 
@@ -80,9 +81,11 @@ function tellOfSummary({ noteId, folderId, params }: AppNotification, panel: Pan
 	const title = i18n.t("notifications.brewComplete.title");
 	const { action = "", note = "" } = params ?? {};
 	const description = i18n.t("notifications.brewComplete.body", { action: `${action}`, note: `${note}` });
-	const open = (noteId: number) => () =>
-		inBackground(logger, "Opening the summary", () => panel.openNote(noteId, folderId ?? null));
-	panel.show({
+	const open = (noteId: number) => () => {
+		panel.dismiss(told);
+		inBackground(logger, "Opening the summary", () => panel.openSummary(noteId, folderId ?? null));
+	};
+	const told = panel.show({
 		title,
 		description,
 		action: id !== null && (

@@ -25,8 +25,8 @@ interface PanelState {
 	/** Where the settings open; none for their first page. */
 	settingsSection: string | undefined;
 	recordingRequest: RecordingRequest | null;
-	/** The note that opens at its recordings: what somebody looks for was said there. */
-	spokenNoteId: number | null;
+	/** A note that opens at its recordings, since what somebody looks for was said there, or at its summaries. */
+	pageRequest: { noteId: number; tab: "recordings" | "brews" } | null;
 	viewRequest: ViewRequest | null;
 }
 
@@ -37,7 +37,7 @@ const store = createStore<PanelState>(() => ({
 	isSettingsOpen: false,
 	settingsSection: undefined,
 	recordingRequest: null,
-	spokenNoteId: null,
+	pageRequest: null,
 	viewRequest: null,
 }));
 export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(store, select);
@@ -67,7 +67,9 @@ export const panel = {
 	openSettings: (settingsSection?: string) => store.setState({ isSettingsOpen: true, settingsSection }),
 	closeSettings: () => store.setState({ isSettingsOpen: false, settingsSection: undefined }),
 	requestRecording: (recordingRequest: RecordingRequest | null) => store.setState({ recordingRequest }),
-	showSpoken: (spokenNoteId: number | null) => store.setState({ spokenNoteId }),
+	showSpoken: (noteId: number | null) =>
+		store.setState({ pageRequest: noteId === null ? null : { noteId, tab: "recordings" } }),
+	showSummaries: (noteId: number) => store.setState({ pageRequest: { noteId, tab: "brews" } }),
 	ask: (viewRequest: ViewRequest) => store.setState({ viewRequest }),
 };
 

@@ -11,11 +11,14 @@ import { panel, usePanel } from "./panelStore.ts";
 
 /** What the control panel says by itself. Answers the guide to update by hand, which the frame shows. */
 export function useControlPanelNotices(): ReturnType<typeof useManualUpdate> {
-	const { toast } = useToast();
-	useEffect(
-		() => listenForNotices(bridge, { show: toast, openNote, openSettings: panel.openSettings }),
-		[toast],
-	);
+	const { toast, dismiss } = useToast();
+	useEffect(() => {
+		const openSummary = (noteId: number, folderId: number | null) => {
+			panel.showSummaries(noteId);
+			return openNote(noteId, folderId);
+		};
+		return listenForNotices(bridge, { show: toast, dismiss, openSummary, openSettings: panel.openSettings });
+	}, [toast, dismiss]);
 	useUpdateToasts();
 
 	return useManualUpdate();

@@ -73,14 +73,14 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts & { areSummariesCurr
 			}),
 		[noteId],
 	);
-	const isSpokenWanted = usePanel(({ spokenNoteId }) => spokenNoteId === noteId);
-	const showSpoken = useEffectEvent(() => {
+	const wantedTab = usePanel(({ pageRequest }) => (pageRequest?.noteId === noteId ? pageRequest.tab : null));
+	const showWanted = useEffectEvent((wanted: NoteEditorTab) => {
 		panel.showSpoken(null);
-		turnTo("recordings", true);
+		turnTo(wanted, true);
 	});
 	useEffect(() => {
-		if (isSpokenWanted) showSpoken(); // oxlint-disable-line react/set-state-in-effect -- asked for from outside
-	}, [isSpokenWanted]);
+		if (wantedTab) showWanted(wantedTab); // oxlint-disable-line react/set-state-in-effect -- asked for from outside
+	}, [wantedTab]);
 	/** For whoever begins to write: the page stays, whatever joins the tabs. */
 	const stay = () => setChosen({ chosen: tab, isByHand });
 	const choose = (next: NoteEditorTab) => turnTo(next, true);
