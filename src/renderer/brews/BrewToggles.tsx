@@ -35,7 +35,6 @@ export function BrewToggles({ note, isDisabled }: { note: NoteItem; isDisabled: 
 				hasDot
 				isPressed={isAuto}
 				icon={Coffee}
-				aria-label={autoHint}
 				title={autoHint}
 				disabled={isDisabled}
 				onClick={() => write({ auto_generate_brews: isAuto ? 0 : 1 })}
@@ -46,14 +45,13 @@ export function BrewToggles({ note, isDisabled }: { note: NoteItem; isDisabled: 
 				isInherited={mode === null}
 				isPressed={mode === null ? isOnForAll : mode === 1}
 				icon={Layers}
-				aria-label={contextHint}
 				title={contextHint}
 				disabled={isDisabled}
 				onClick={() => write({ brew_context_mode: next })}
 			>
 				<span className="truncate">
-					{t("notes.brews.context.label")}
-					<b className="ms-1.5 text-xs font-semibold">{t(`notes.brews.context.${state}`)}</b>
+					{t("notes.brews.context.label")}{" "}
+					<b className="ms-0.5 text-xs font-semibold">{t(`notes.brews.context.${state}`)}</b>
 				</span>
 			</Chip>
 		</>

@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
+import { announce } from "#renderer/ui/announce.ts";
 import { Button, type ButtonProps } from "#renderer/ui/Button.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import type { NoteBrew } from "#types/store.ts";
@@ -14,12 +15,15 @@ type CopyBrewButtonProps = Pick<ButtonProps, "icon" | "look" | "size"> & {
 export function CopyBrewButton({ brew, ...look }: CopyBrewButtonProps) {
 	const { t } = useTranslation();
 	const [isCopied, setCopied] = useMomentary<boolean | null>(null, TOLD_MS);
-	const copy = async () => setCopied((await settle(bridge.writeClipboard(brew?.content ?? ""))).success);
+	const label = (copied: boolean) => t(copied ? "common.copied" : "controlPanel.history.couldNotCopyTitle");
+	const copy = async () => {
+		const { success } = await settle(bridge.writeClipboard(brew?.content ?? ""));
+		setCopied(success);
+		announce(label(success));
+	};
 	return (
 		<Button {...look} disabled={!brew} onClick={() => void copy()}>
-			{isCopied === null
-				? t("notes.brews.copy")
-				: t(isCopied ? "common.copied" : "controlPanel.history.couldNotCopyTitle")}
+			{isCopied === null ? t("notes.brews.copy") : label(isCopied)}
 		</Button>
 	);
 }

@@ -6,8 +6,10 @@ import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { retryFailure } from "#renderer/notices/workNotices.ts";
 import { buildModelErrorToast } from "#renderer/reasoning/modelErrorToast.tsx";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { announce } from "#renderer/ui/announce.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import {
 	getRecordingErrorDescription,
 	getRecordingErrorTitle,
@@ -18,12 +20,12 @@ import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { shorten } from "#utils/lib/shorten.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
-import { tell } from "./tell.ts";
 
 export type ShowToast = (options: ToastOptions) => void;
 
 /** About four lines of a notice. */
 const OFFERED_CHARS = 140;
+const COPIED_MS = 2000;
 
 const texts = "hooks.audioRecording";
 export const noAudioNotice = (): ToastOptions => ({
@@ -76,10 +78,15 @@ export function offerWords(text: string, title: string, bridge: AppBridge, show:
 	if (isKept) addNotification({ type: "info", title, description, text });
 }
 export function CopyButton({ text, bridge }: { text: string; bridge: AppBridge }) {
-	const copy = () => tell("The text could not be copied", bridge.writeClipboard(text));
+	const [isCopied, setIsCopied] = useMomentary(false, COPIED_MS);
+	const copy = async () => {
+		if (!(await settle(bridge.writeClipboard(text))).success) return;
+		setIsCopied(true);
+		announce(i18n.t("common.copied"));
+	};
 	return (
-		<Button size="sm" onClick={copy}>
-			{i18n.t("transcriptionPreview.copy")}
+		<Button size="sm" onClick={() => void copy()}>
+			{i18n.t(isCopied ? "common.copied" : "transcriptionPreview.copy")}
 		</Button>
 	);
 }

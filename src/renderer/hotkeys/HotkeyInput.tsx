@@ -5,6 +5,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
+import { announce } from "#renderer/ui/announce.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
@@ -76,6 +77,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 				accepted.current = isForDictation ? hotkey : null;
 				onChange(hotkey);
 				button.current?.blur();
+				announce(formatHotkeyLabel(hotkey)); // what had the keyboard says nothing any more
 			}
 		}
 		setLabels(capture.labels);

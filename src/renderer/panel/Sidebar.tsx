@@ -3,6 +3,7 @@ import { Settings } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { announce } from "#renderer/ui/announce.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import { panel, usePanel } from "./panelStore.ts";
@@ -27,7 +28,10 @@ export function Sidebar({ conditions, isHidden, children }: SidebarProps) {
 						type="button"
 						aria-label={t(`sidebar.${label}`)}
 						aria-current={view === current ? "page" : undefined}
-						onClick={() => panel.show(view)}
+						onClick={() => {
+							panel.show(view);
+							announce(t(`sidebar.${label}`)); // the button keeps the keyboard
+						}}
 					>
 						<Icon of={icon} size="lg" />
 					</button>

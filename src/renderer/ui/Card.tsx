@@ -1,6 +1,6 @@
 import "./card.css";
 import "./rows.css";
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import { classes } from "./classes.ts";
 
 interface CardProps {
@@ -35,13 +35,15 @@ export function Card(props: CardProps) {
 		footer,
 		className,
 	} = props;
+	const id = useId();
 	return (
-		<article className={classes("card", isChosen && "is-chosen", className)}>
+		<article id={id} className={classes("card", isChosen && "is-chosen", className)}>
 			{onChoose && (
 				<button
 					type="button"
 					className="item-cover"
 					aria-label={title}
+					aria-describedby={id}
 					aria-pressed={isChosen}
 					disabled={isDisabled}
 					aria-disabled={isSettled || undefined}

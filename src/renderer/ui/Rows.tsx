@@ -29,6 +29,8 @@ interface ItemRowProps {
 	actions?: ReactNode;
 	/** Why the row can't be opened. */
 	refusal?: string;
+	/** What whoever sees the list knows by the row's place in it. */
+	description?: string;
 	/** -1 where the arrow keys lead to it. */
 	tabIndex?: number;
 	className?: string;
@@ -37,6 +39,7 @@ interface ItemRowProps {
 export function ItemRow(props: ItemRowProps) {
 	const { title, onOpen, icon, place, marks, age, preview, current } = props;
 	const { depth, lead, drag, isDropTarget = drag?.isDropTarget, actions, refusal, className } = props;
+	const { description = refusal } = props;
 	return (
 		<div
 			className={classes(
@@ -56,7 +59,7 @@ export function ItemRow(props: ItemRowProps) {
 				className="item-cover"
 				aria-label={title}
 				title={refusal ?? title}
-				aria-description={refusal}
+				aria-description={description}
 				aria-disabled={refusal ? true : undefined}
 				aria-current={current || undefined}
 				tabIndex={props.tabIndex}

@@ -127,7 +127,8 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 						isActive={row.note.id === activeNoteId}
 						isFolded={foldedParents.has(row.note.id)}
 						age={ageOf(row.note.updated_at) || row.note.updated_at}
-						parentTitle={query.trim() ? titles.get(row.note.parent_note_id ?? 0) : undefined}
+						parentTitle={titles.get(row.note.parent_note_id ?? 0)}
+						isFound={query.trim() !== ""}
 						drag={dragOf(row.note.id)}
 						isMenuOpen={menu?.isOpen === true && menu.note.id === row.note.id}
 						onMenu={openMenu}

@@ -21,21 +21,24 @@ interface NoteListItemProps extends FlatTreeRow<ListedNote> {
 	isActive: boolean;
 	isFolded: boolean;
 	age: string;
-	/** Where it belongs, for rows that don't stand below their parent. */
-	parentTitle?: string;
+	parentTitle: string | undefined;
+	/** It doesn't stand below its parent, but wherever it was found. */
+	isFound: boolean;
 	drag: RowDrag;
 	isMenuOpen: boolean;
 	onMenu: (note: ListedNote, anchor: MenuAnchor) => void;
 }
 /** Drawn anew only when something of its own has changed: the list hears of each word that is saved. */
 export const NoteListItem = memo(function NoteListItem(props: NoteListItemProps) {
-	const { note, depth, childCount, isActive, isFolded, age, parentTitle, drag, isMenuOpen, onMenu } = props;
+	const { note, depth, childCount, isActive, isFolded, age, drag, isMenuOpen, onMenu } = props;
+	const { parentTitle, isFound } = props;
 	const { t } = useTranslation();
 	const title = note.title || t("notes.list.untitled");
 	return (
 		<ItemRow
 			title={title}
-			place={parentTitle}
+			place={isFound ? parentTitle : undefined}
+			description={parentTitle && `${t("notes.tree.breadcrumb")}: ${parentTitle}`}
 			onOpen={() => setActiveNoteId(note.id)}
 			marks={
 				<>

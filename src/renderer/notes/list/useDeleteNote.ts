@@ -4,6 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { getActiveNoteIdValue, setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { dropPendingSaves, flushPendingSaves } from "#renderer/notes/openNote.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { announce } from "#renderer/ui/announce.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { ListedNote } from "#types/store.ts";
@@ -36,6 +37,7 @@ export function useDeleteNote(): (note: Pick<ListedNote, "id" | "title">) => voi
 			offerUndo(noteId, before, { title: t("notes.list.restoreFailed"), variant: "destructive" });
 			return;
 		}
+		announce(t("notes.list.noteRestored"));
 		if (wasOpen) setActiveNoteId(noteId);
 		const { dictationTargetPinned, setDictationTargetNoteId } = getSettings();
 		if (wasPinned && !dictationTargetPinned) setDictationTargetNoteId(noteId);

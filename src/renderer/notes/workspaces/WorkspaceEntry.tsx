@@ -77,7 +77,7 @@ function Tool({ icon, label, hotkey, act }: ToolProps) {
 		<Tooltip content={label} shortcut={hotkey}>
 			<BareIconButton
 				icon={icon}
-				label={label}
+				label={hotkey ? `${label} (${hotkey})` : label} // read with the entry
 				tabIndex={-1}
 				onMouseUp={keep}
 				onClick={(event) => {

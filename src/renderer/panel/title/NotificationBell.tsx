@@ -45,7 +45,12 @@ export function NotificationBell() {
 					<p className="muted small px-2 pb-2">{t("studio.titlebar.noNotifications")}</p>
 				)}
 				{notifications.map(({ transcriptionId, ...entry }) => (
-					<div key={entry.id} className="flex items-start gap-2 px-2 py-1.5">
+					<div
+						key={entry.id}
+						role="group"
+						aria-label={entry.title} // of which one its buttons are
+						className="flex items-start gap-2 px-2 py-1.5"
+					>
 						<div className="grow min-w-0">
 							<div className="flex gap-2">
 								<b className="min-w-0 break-words">{entry.title}</b>
