@@ -16,7 +16,7 @@ export function hasKey(request: IncomingMessage, key: string): boolean {
 	return given.length === expected.length && timingSafeEqual(given, expected);
 }
 
-/** Fails with the code "TOO_LARGE" as soon as it is known. */
+/** Fails with the code "TOO_LARGE" as soon as it is known, and where letters would be lost. */
 export async function readBody(request: IncomingMessage, response: ServerResponse): Promise<string> {
 	const pieces: Buffer[] = [];
 	let size = 0;
@@ -29,7 +29,11 @@ export async function readBody(request: IncomingMessage, response: ServerRespons
 		}
 		pieces.push(piece);
 	}
-	return Buffer.concat(pieces).toString("utf8");
+	try {
+		return new TextDecoder("utf-8", { fatal: true }).decode(Buffer.concat(pieces));
+	} catch {
+		throw Object.assign(new Error("Request body is not UTF-8"), { code: "VALIDATION" });
+	}
 }
 
 export function sendJson(response: ServerResponse, status: number, value: object): void {

@@ -128,6 +128,13 @@ test.each<[string, Asked, number, string]>([
 		400,
 		"Request body too large",
 	],
+	[
+		"letters in another encoding",
+		{ path: "/v1/notes/create", method: "POST", body: [Buffer.from('{"title": "Müller"}', "latin1")] },
+		400,
+		"Request body is not UTF-8",
+	],
+	["a misspelt field", written("POST", "create", { body: "words" }), 400, 'A note has no field "body"'],
 	["a folder without a name", { path: "/v1/folders/create", method: "POST" }, 500, "Folder name is required"],
 	["a title that is a number", written("POST", "create", { title: 5 }), 400, "title must be text"],
 	["a note that is a list", written("POST", "create", []), 400, "input must be an object"],
