@@ -125,7 +125,7 @@ export const SETTINGS = {
 	cloudTranscriptionMode: text(KEPT_SETTINGS.cloudTranscriptionMode, { ...backup, ...kept }),
 	allowLocalFallback: flag(false, backup),
 	fallbackWhisperModel: text("base", backup),
-	preferredLanguage: text("auto", backup),
+	preferredLanguage: text(KEPT_SETTINGS.preferredLanguage, { ...backup, ...kept }),
 	assemblyAiStreaming: flag(true, backup),
 	customDictionary: list<string>({
 		...backup,

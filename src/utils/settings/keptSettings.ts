@@ -20,6 +20,8 @@ export const KEPT_SETTINGS = {
 	cloudTranscriptionBaseUrl: API_ENDPOINTS.TRANSCRIPTION_BASE as string,
 	cloudTranscriptionMode: "byok" as TranscriptionSettingsSnapshot["cloudTranscriptionMode"],
 	remoteTranscriptionUrl: "",
+	/** What is said from now on, also in a conversation that runs. */
+	preferredLanguage: "auto",
 };
 export type KeptSettings = typeof KEPT_SETTINGS;
 

@@ -15,7 +15,7 @@ async function spansOf(
 	vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: 0 });
 	const spans: number[][] = [];
 	const ear = new LocalEar({
-		choice: { hearer: onThisComputer("whisper", "base") },
+		findChoice: () => ({ hearer: onThisComputer("whisper", "base") }),
 		detector: { shouldSuppressMicSegment: () => ({ suppress: false, reason: "insufficient_signal" }) },
 		recognise: async () => ({ success: true, text: "Words" }),
 		speechSettings: { getSttNormalizeOptions: () => ({}) },

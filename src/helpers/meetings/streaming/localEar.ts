@@ -28,7 +28,8 @@ const SILENT_MS = 2000;
 const MAX_WAITING_BYTES = 60 * BYTES_PER_SECOND;
 
 interface LocalNeeds extends EarNews, ChunkNeeds {
-	choice: SpeechChoice;
+	/** For what was said just now. */
+	findChoice(): SpeechChoice;
 	detector: Pick<MeetingEchoLeakDetector, "shouldSuppressMicSegment">;
 	passMs?: number;
 	log?: Pick<Log, "error">;
@@ -175,13 +176,13 @@ export class LocalEar implements SpeechEar {
 	/** Answers false if the engine has failed. */
 	private async transcribe(source: CaptureSource, clip: Clip): Promise<boolean> {
 		const { startedAt, endedAt } = clip;
-		const { detector, choice, onLine, onError } = this.needs;
+		const { detector, onLine, onError } = this.needs;
 		const sound = Buffer.concat(clip.pieces);
 		const isEcho =
 			source === "mic" && detector.shouldSuppressMicSegment(startedAt, endedAt).likelyRenderBleed === true;
 		const wav = isMicGated(levelOf(sound), isEcho) ? null : await toSpeechWav(sound);
 		if (!wav) return true;
-		const answer = await recogniseChunk(wav, choice, { context: "meeting" }, this.needs);
+		const answer = await recogniseChunk(wav, this.needs.findChoice(), { context: "meeting" }, this.needs);
 		if (this.isOver) return true;
 		if (answer.success) {
 			this.hasFailed = false;

@@ -5,6 +5,8 @@ import {
 	type StreamingProvider,
 } from "#helpers/speech/streaming/streamingCredentials.ts";
 import type { ChunkNeeds } from "#helpers/speech/transcribeBatchChunk.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import type { MeetingStreamingOptions } from "#types/meetings.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
@@ -17,6 +19,7 @@ import type { EarNews, SpeechEar } from "./speechEar.ts";
 
 export interface EarNeeds extends ChunkNeeds, CredentialNeeds {
 	services?: typeof STREAMING_SERVICES;
+	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
 	log?: Log;
 }
 /** What a meeting gives its ear. */
@@ -34,11 +37,15 @@ export class MeetingEars {
 	constructor(private readonly needs: EarNeeds) {}
 
 	create(options: MeetingStreamingOptions, surroundings: EarSurroundings): SpeechEar {
-		const { provider, localProvider, localModel: model, language } = options;
+		const { provider, localProvider, localModel: model } = options;
 		const { needs } = this;
 		if (provider === "local") {
-			const choice = { hearer: onThisComputer(localProvider, model), language };
-			return new LocalEar({ ...needs, ...surroundings, choice });
+			const hearer = onThisComputer(localProvider, model);
+			const findChoice = () => {
+				const { preferredLanguage } = needs.databaseManager.getKeptSettings();
+				return { hearer, language: getBaseLanguageCode(preferredLanguage) };
+			};
+			return new LocalEar({ ...needs, ...surroundings, findChoice });
 		}
 		const line = this.lineTo(provider, options);
 		const takeWarm = (source: string) => (source === "mic" ? this.prepared.take(line) : null);

@@ -8,6 +8,7 @@ import { type Dialect, startStandInStreaming } from "#testing/standInStreaming.t
 import { heard, second, startRecordings } from "#testing/startRecordings.ts";
 import type { MeetingSegmentEvent, MeetingStartOptions } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { onThisComputer } from "#utils/speech/whoHears.ts";
 import { MeetingTranscription } from "./meetingTranscription.ts";
 
@@ -340,7 +341,7 @@ test("who quits while the last words are awaited finds them after the next start
 });
 
 test("a slow engine on this computer hears everything, and the next meeting keeps to its own words", async () => {
-	const { meetings, newNote, lines, say, isOpen, recognise, told } = await startMeetings();
+	const { meetings, newNote, lines, say, isOpen, recognise, told, store } = await startMeetings();
 	const notes = [newNote(), newNote()] as const;
 	recognise.mockRejectedValueOnce(new Error("No engine"));
 	await isOpen({ ...local, noteId: notes[0] });
@@ -360,8 +361,10 @@ test("a slow engine on this computer hears everything, and the next meeting keep
 	await isOpen({ ...local, noteId: notes[1] });
 	answer();
 	await stopping;
+	store.setKeptSettings({ ...KEPT_SETTINGS, preferredLanguage: "ja" }); // from now on
 	say("mic", 900);
 	await meetings.stop();
+	expect(recognise.mock.lastCall?.[1]).toMatchObject({ language: "ja" });
 	expect(notes.map((id) => lines(id).toSorted())).toEqual([["?: again", "speaker_0: first"], ["?: second"]]);
 });
 

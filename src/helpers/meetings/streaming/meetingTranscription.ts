@@ -50,10 +50,8 @@ interface TranscriptionNeeds extends EarNeeds {
 		LiveCallTranscriber,
 		"beginStreaming" | "relayFinal" | "relayRetract" | "endStreaming"
 	>;
-	databaseManager: Pick<
-		DatabaseManager,
-		"getNote" | "getGoogleAccounts" | "getSpeakerMappings" | "isLiveNote"
-	>;
+	databaseManager: EarNeeds["databaseManager"] &
+		Pick<DatabaseManager, "getNote" | "getGoogleAccounts" | "getSpeakerMappings" | "isLiveNote">;
 	/** Each meeting has its own: the last one may still be at its end. */
 	createCanceller(): Canceller;
 	speechInForce: Pick<SpeechInForce, "onChange" | "isListening">;
