@@ -1,4 +1,5 @@
 import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { tieToEvent } from "#helpers/meetings/detection/meetingNotes.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
@@ -31,6 +32,7 @@ export interface RowsNeeds {
 		| "saveNote"
 		| "updateNote"
 		| "transaction"
+		| "getCalendarEventById"
 	>;
 	audioStorageManager: Pick<AudioStorageManager, "writeAudio">;
 	recordingChanges: Pick<RecordingChanges, "added" | "changed" | "deleteTranscription">;
@@ -170,8 +172,9 @@ export class RecordingRows {
 		transcriptionId?: number,
 	): number {
 		const { databaseManager: store, noteChanges } = this.needs;
-		const { title, note_type } = (noteId !== null && store.getNote(noteId)) || {};
-		const { note } = store.saveNote(title || noteTitle, "", note_type); // it keeps no words that nobody can bring back
+		const { title, note_type, calendar_event_id: eventId } = (noteId !== null && store.getNote(noteId)) || {};
+		const { note: made } = store.saveNote(title || noteTitle, "", note_type); // it keeps no words that nobody can bring back
+		const note = eventId ? tieToEvent(made, eventId, store) : made;
 		noteChanges.added(note);
 		if (transcriptionId !== undefined) store.linkTranscriptionToNote(transcriptionId, note.id);
 		return note.id;

@@ -60,11 +60,19 @@ export function resolveMeetingNote(
 		locale: i18nMain.language,
 		fallback: i18nMain.t("notes.list.untitledNote"),
 	});
-	let { note } = store.saveNote(title, "", "meeting");
-	if (isReal) {
-		const participants = stored?.attendees ? { participants: stored.attendees } : {};
-		note = store.updateNote(note.id, { calendar_event_id: event.id, ...participants }).note ?? note;
-	}
+	const { note: made } = store.saveNote(title, "", "meeting");
+	const note = isReal ? tieToEvent(made, event.id, store) : made;
 	noteChanges.added(note);
 	return place(note);
+}
+
+/** With the meeting's guests. */
+export function tieToEvent(
+	note: NoteItem,
+	eventId: string,
+	store: Pick<DatabaseManager, "getCalendarEventById" | "updateNote">,
+): NoteItem {
+	const guests = store.getCalendarEventById(eventId)?.attendees;
+	const changes = { calendar_event_id: eventId, ...(guests && { participants: guests }) };
+	return store.updateNote(note.id, changes).note ?? note;
 }

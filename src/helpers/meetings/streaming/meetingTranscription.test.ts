@@ -128,8 +128,12 @@ test("what is said while the line is broken comes first on the next one", async 
 test("what is said into a note that was deleted meanwhile finds a new one", async () => {
 	const { meetings, newNote, store, say, session, isOpen, recognise, rows, told } = await startMeetings();
 	const noteId = newNote();
+	const event = { id: "talk", calendar_id: "work", start_time: "2027-03-01T10:00:00Z" };
+	store.upsertCalendarEvents([{ ...event, end_time: event.start_time, attendees: "[1]" }]);
+	store.updateNote(noteId, { calendar_event_id: "talk" });
 	await isOpen({ ...own, noteId });
 	store.deleteNote(noteId);
+	store.emptyDeletedNotes();
 	say("system", 900);
 	(await session(1)).final(1, "How many people will come?");
 	await vi.waitUntil(() => told.length === 1);
@@ -137,6 +141,10 @@ test("what is said into a note that was deleted meanwhile finds a new one", asyn
 	const [recording] = store.getTranscriptions();
 	expect(recording?.text).toContain("How many people will come?");
 	expect([rows(noteId), store.isLiveNote(recording?.note_id ?? 0)]).toEqual([[], true]);
+	expect(store.getNoteByCalendarEventId("talk")).toMatchObject({
+		id: recording?.note_id,
+		participants: "[1]",
+	});
 	expect(recognise).not.toHaveBeenCalled(); // nobody is asked twice
 });
 
