@@ -24,7 +24,7 @@ export function Toolbar({ label, children, className }: ToolbarProps) {
 
 function walkToEdge(event: KeyboardEvent<HTMLElement>): void {
 	if (event.key !== "Home" && event.key !== "End") return;
-	const tools = Array.from(event.currentTarget.querySelectorAll<HTMLElement>("button:not(:disabled)"));
+	const tools = Array.from(event.currentTarget.querySelectorAll<HTMLElement>("button:not([data-disabled])"));
 	event.preventDefault();
 	tools.at(event.key === "Home" ? 0 : -1)?.focus();
 }
@@ -37,7 +37,7 @@ export function ToolButton({ keys, ...button }: IconButtonProps & { keys?: strin
 			<Base.Button
 				disabled={button.disabled}
 				focusableWhenDisabled={false}
-				render={<BareIconButton {...button} disabled={undefined} />}
+				render={<BareIconButton {...button} disabled={undefined} aria-disabled={button.disabled} />}
 			/>
 		</Tooltip>
 	);

@@ -13,7 +13,7 @@ interface TooltipProps {
 /** Says what a control does, once the pointer rests on it or the keyboard has reached it. */
 export function Tooltip({ children, content, shortcut, side = "top" }: TooltipProps) {
 	return (
-		<Base.Root disableHoverablePopup>
+		<Base.Root disableHoverablePopup onOpenChange={leaveEscape}>
 			{/* Around the control, since one that is off feels no pointer */}
 			<Base.Trigger render={<span className="inline-flex min-w-0" />}>{children}</Base.Trigger>
 			<Tip side={side}>
@@ -23,6 +23,11 @@ export function Tooltip({ children, content, shortcut, side = "top" }: TooltipPr
 		</Base.Root>
 	);
 }
+
+/** Escape is meant for what the control stands in: nobody opens a tip on purpose. */
+const leaveEscape: Base.Root.Props["onOpenChange"] = (_isOpen, { reason, allowPropagation }) => {
+	if (reason === "escape-key") allowPropagation();
+};
 
 const Tip = ({ children, ...place }: Pick<Base.Positioner.Props, "side" | "anchor" | "children">) => (
 	<Base.Portal>
