@@ -38,7 +38,9 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 			bridge.onWindowsPushToTalkUnavailable(() => tellOfHold(t("windows.pttUnavailable"))),
 			bridge.onCorrectionsLearned((words) => {
 				if (!Array.isArray(words) || words.length === 0) return;
-				const title = t("app.toasts.addedToDict", { words: words.map((word) => `“${word}”`).join(", ") });
+				const title = t("app.toasts.addedToDict", {
+					words: words.map((text) => t("common.quoted", { text })).join(", "),
+				});
 				const entry = addNotification({ type: "info", title, description: "", learned: words });
 				const forget = () => {
 					dismiss(id);

@@ -139,6 +139,7 @@ function Shortcut(props: ShortcutProps) {
 		if (answer.success) onChosen("");
 		else setRefusal(t("hooks.hotkeyRegistration.errors.failedToRegister"));
 	};
+	const label = value && formatHotkeyLabel(value); // the same key has several spellings
 	const place = useRef<HTMLDivElement>(null);
 	const shown = useRef(value);
 	useEffect(() => {
@@ -161,7 +162,7 @@ function Shortcut(props: ShortcutProps) {
 				/>
 				{refusal && <Refusal>{refusal}</Refusal>}
 				<div className="cluster mt-2 gap-4 empty:hidden">
-					{standard && value !== standard && (
+					{standard && label !== formatHotkeyLabel(standard) && (
 						<LinkButton disabled={isRegistering} onClick={() => choose(standard)}>
 							{t(`${text}.resetToDefault`, { hotkey: formatHotkeyLabel(standard) })}
 						</LinkButton>
