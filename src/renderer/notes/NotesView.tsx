@@ -153,7 +153,7 @@ export default function NotesView() {
 									shortcut={formatHotkeyLabel("CommandOrControl+N")}
 									side="bottom"
 								>
-									<Button icon={Plus} onClick={openNewNote}>
+									<Button look="primary" icon={Plus} onClick={openNewNote}>
 										{t("notes.sidebar.newNote")}
 									</Button>
 								</Tooltip>

@@ -1,6 +1,6 @@
 import "./brewChip.css";
 import { type NodeViewProps, NodeViewWrapper } from "@tiptap/react";
-import { Coffee, Pause, Play, X } from "lucide-react";
+import { ChevronUp, Coffee, Play, X } from "lucide-react";
 import { createContext, useContext, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
@@ -39,9 +39,12 @@ export function BrewChipView({ node, deleteNode }: NodeViewProps) {
 		if (recordingId !== null) return setPlayback("open");
 		inBackground(logger, "Finding a summary's recording", findRecording);
 	};
-	const playLabel = t(
-		playback === "unavailable" ? "notes.brews.chipPlayUnavailable" : "notes.brews.chipPlay",
-	);
+	const playLabel = {
+		closed: t("notes.brews.chipPlay"),
+		asking: t("notes.brews.chipPlay"),
+		open: t("notes.brews.chipHidePlayer"),
+		unavailable: t("notes.brews.chipPlayUnavailable"),
+	}[playback];
 	return (
 		<NodeViewWrapper className="brew-chip" contentEditable={false}>
 			<button
@@ -60,7 +63,7 @@ export function BrewChipView({ node, deleteNode }: NodeViewProps) {
 				</span>
 			)}
 			<BareIconButton
-				icon={playback === "open" ? Pause : Play}
+				icon={playback === "open" ? ChevronUp : Play}
 				label={playLabel}
 				title={playLabel}
 				disabled={playback === "asking"}

@@ -129,7 +129,7 @@ function Tools({ editor, disabled, className }: EditorToolbarProps & { editor: E
 				}
 			>
 				{[PARAGRAPH, ...STYLES].map(({ name, icon, run }) => (
-					<MenuItem key={name} icon={icon} onSelect={act(run)}>
+					<MenuItem key={name} icon={icon} isChecked={name === now.style} onSelect={act(run)}>
 						{label(name)}
 					</MenuItem>
 				))}
