@@ -15,6 +15,10 @@ const limitsOf = (isAhead: boolean) => ({ maxBytes: MAX_BYTES, timeoutMs: isAhea
 const TEXT = "text/plain;charset=utf-8";
 /** Clipboard managers that keep a history look away from content with this beside it. */
 const PASSING_BY: ClipboardFormat = { type: "x-kde-passwordManagerHint", bytes: Buffer.from("secret") };
+const offered = (text: string, isPassingBy: boolean): ClipboardFormat[] => [
+	{ type: TEXT, bytes: Buffer.from(text) },
+	...(isPassingBy ? [PASSING_BY] : []),
+];
 const WRITE_LIMIT_MS = 50;
 const PASTE_LIMIT_MS = 200;
 
@@ -56,8 +60,7 @@ export class SystemClipboard implements DesktopClipboard {
 		_page?: ShellPage,
 		isPassingBy = false,
 	): Promise<CopiedText> {
-		const formats = [{ type: TEXT, bytes: Buffer.from(text) }, ...(isPassingBy ? [PASSING_BY] : [])];
-		const ownership = await this.shell.clipboard.write(formats, { selection });
+		const ownership = await this.shell.clipboard.write(offered(text, isPassingBy), { selection });
 		return {
 			isStillThere: () => ownership.isStillHeld(),
 			fetched: (timeoutMs, byWindowId) => ownership.fetched(timeoutMs, byWindowId),
@@ -95,10 +98,15 @@ export class WaylandClipboard implements DesktopClipboard {
 		return text ?? (this.shell.clipboard.isAvailable() ? this.shell.clipboard.readText() : "");
 	}
 
-	async writeText(text: string, selection: ClipboardSelection, page?: ShellPage): Promise<CopiedText> {
+	async writeText(
+		text: string,
+		selection: ClipboardSelection,
+		page?: ShellPage,
+		isPassingBy = false,
+	): Promise<CopiedText> {
 		const isCopied = await this._copy(text, selection);
 		const inPage = isCopied || selection === "primary" ? false : writeClipboardInRenderer(page, text);
-		const ownership = await this._writeInX11(text, selection);
+		const ownership = await this._writeInX11(offered(text, isPassingBy), selection);
 		if (!isCopied && !ownership && !(await inPage)) throw new Error(i18nMain.t("pasting.notCopied"));
 		return {
 			isStillThere: async () => (await ownership?.isStillHeld()) ?? (await this._paste(selection)) === text,
@@ -138,9 +146,12 @@ export class WaylandClipboard implements DesktopClipboard {
 		return (this.isKde && this.shell.clipboard.isAvailable()) || !this.commands.commandExists(tool);
 	}
 
-	private async _writeInX11(text: string, selection: ClipboardSelection): Promise<ClipboardOwnership | null> {
+	private async _writeInX11(
+		formats: ClipboardFormat[],
+		selection: ClipboardSelection,
+	): Promise<ClipboardOwnership | null> {
 		const { clipboard } = this.shell;
-		return clipboard.isAvailable() ? clipboard.writeText(text, selection).catch(() => null) : null;
+		return clipboard.isAvailable() ? clipboard.write(formats, { selection }).catch(() => null) : null;
 	}
 }
 

@@ -149,6 +149,9 @@ test("clipboard histories are asked to look away from a text in passing, not fro
 	const broken = startMachine("win32", {}, {});
 	await broken.paste();
 	await expect.poll(() => broken.clipboard.written).toEqual([[text, hint], [text]]);
+	const wayland = startMachine("linux", KDE, { [HELPER]: "" });
+	await wayland.paste();
+	expect(wayland.clipboard.written[0]).toEqual([text, hint]);
 });
 
 test("macOS: a program that failed once isn't tried again", async () => {
