@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
+import type { ReactElement } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AppNotification } from "#types/notices.ts";
+import type { NoteItem, TranscriptionJob } from "#types/store.ts";
 import { listenForNotices } from "./panelNotices.tsx";
 
 beforeEach(() => localStorage.clear());
@@ -50,6 +52,23 @@ test.each([
 	expect(kept.map(({ description }) => description)).toEqual(
 		canOpen.map(() => "Decisions finished for Monday"),
 	);
+});
+
+test("words that a recording's note hasn't taken are offered to it, by its name", async () => {
+	const takeWordsIntoNote = vi.fn<AppBridge["takeWordsIntoNote"]>(async () => ({ success: true }));
+	const job = { kind: "retranscribe", status: "completed", notice: "multi_speaker_range", note_id: 4 };
+	const { shown } = open({
+		onTranscriptionJobUpdated: (callback) => {
+			callback({ ...job, transcription_id: 9 } as TranscriptionJob);
+			return () => {};
+		},
+		getNote: async () => ({ title: "Interview" }) as NoteItem,
+		takeWordsIntoNote,
+	});
+	await vi.waitFor(() => expect(shown[0]?.title).toBe("Note transcript left unchanged · Interview"));
+	const button = shown[0]!.action as ReactElement<{ onClick(): void }>;
+	button.props.onClick();
+	expect(takeWordsIntoNote).toHaveBeenCalledWith(9);
 });
 
 test.each([

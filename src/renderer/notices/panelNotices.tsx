@@ -8,10 +8,12 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AppNotification } from "#types/notices.ts";
+import type { TranscriptionJob } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
+import { settle } from "#utils/lib/settle.ts";
 import { addNotification } from "./notificationStore.ts";
-import { downloadNotice, transcriptionNotice } from "./workNotices.ts";
+import { downloadNotice, hasNoteKeptWords, transcriptionNotice } from "./workNotices.ts";
 
 type NoticesBridge = Pick<
 	AppBridge,
@@ -23,6 +25,8 @@ type NoticesBridge = Pick<
 	| "onLinuxPttPermissionDenied"
 	| "onNoteFilesFailed"
 	| "getPostMigrationState"
+	| "getNote"
+	| "takeWordsIntoNote"
 >;
 interface Panel {
 	show: (notice: ToastOptions) => string;
@@ -39,7 +43,9 @@ export function listenForNotices(main: NoticesBridge, panel: Panel): () => void 
 		main.onAppNotificationPrefOff(({ key }) => {
 			if (key === "notifyRecordingStarted") getSettings().setNotifyRecordingStarted(false);
 		}),
-		main.onTranscriptionJobUpdated((job) => showIfAny(transcriptionNotice(job))),
+		main.onTranscriptionJobUpdated((job) =>
+			inBackground(logger, "Telling of a transcription", () => tellOfTranscription(job, main, panel)),
+		),
 		main.onDownloadJobUpdated((_event, job) => showIfAny(downloadNotice(job))),
 		main.onAccessibilityMissing(() =>
 			inBackground(logger, "Asking for accessibility", () => askForAccessibility(main, panel)),
@@ -95,6 +101,31 @@ function tellOfSummary({ noteId, folderId, params }: AppNotification, panel: Pan
 		),
 	});
 	addNotification({ type: "info", title, description });
+}
+
+/** Another note may be open by then. Its words can take the place of those that the recording's own note has kept. */
+async function tellOfTranscription(job: TranscriptionJob, main: NoticesBridge, panel: Panel): Promise<void> {
+	const { transcription_id: id, note_id: noteId } = job;
+	const isKept = hasNoteKeptWords(job) && id !== null;
+	const note = job.notice && noteId !== null ? await main.getNote(noteId).catch(() => null) : null;
+	const notice = transcriptionNotice(job, note?.title);
+	if (!notice) return;
+	const take = async () => {
+		panel.dismiss(told);
+		const { success } = await settle(main.takeWordsIntoNote(id!));
+		if (!success) panel.show({ title: notice.title, variant: "destructive" });
+	};
+	const told = panel.show({
+		...notice,
+		...(isKept && {
+			duration: 15_000,
+			action: (
+				<Button size="sm" onClick={() => void take()}>
+					{i18n.t("notes.recordings.transcriptUnchanged.take")}
+				</Button>
+			),
+		}),
+	});
 }
 
 async function askForAccessibility(main: NoticesBridge, panel: Panel): Promise<void> {
