@@ -125,7 +125,7 @@ export function onSecondInstance({ shell, slots, links }: Beginning): void {
 async function showWindows(windowManager: WindowManager): Promise<void> {
 	if (windowManager.controlPanelWindow?.page.isCrashed) await windowManager.loadControlPanel();
 	await windowManager.createControlPanelWindow();
-	if (windowManager.mainWindow) windowManager.enforceMainWindowOnTop();
+	if (windowManager.mainWindow) windowManager.bringBackDictationPanel();
 	else await windowManager.createMainWindow();
 }
 

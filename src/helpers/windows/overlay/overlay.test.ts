@@ -97,6 +97,18 @@ test("the page hears once that the pointer came onto the pill, and once that it 
 	expect(overlay.page.sentOn("overlay-pointer").slice(2)).toEqual([{ inside: true }, { inside: false }]);
 });
 
+test("who has hidden the overlay and starts the application again has it back, unless it hides itself", async () => {
+	const { manager, overlay } = await openOverlay();
+	manager.showDictationPanel();
+	manager.hideDictationPanel();
+	manager.setFloatingIconAutoHide(true);
+	manager.bringBackDictationPanel();
+	expect(overlay.isVisible).toBe(false);
+	manager.setFloatingIconAutoHide(false);
+	manager.bringBackDictationPanel();
+	expect(overlay.isVisible).toBe(true);
+});
+
 test("a menu at the screen's edge moves the overlay only for as long as it is open", async () => {
 	const { manager, overlay } = await openOverlay();
 	overlay.setBounds({ x: 500, y: 0 });

@@ -49,6 +49,8 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 	let isAutoHidden = false;
 	/** Its page can say so before the window could be shown for the first time. */
 	let isHeldBack = false;
+	/** The first run keeps it back. */
+	let wasShown = false;
 	let lastInteractionAt = Number.NEGATIVE_INFINITY;
 	let hitReport: OverlayHitRect | null = null;
 	/** At the edge of a screen a menu or a notice moves the pill only for as long as it is open. */
@@ -113,6 +115,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		const window = manager.mainWindow;
 		if (!window || ctx.isForceUpdateLocked()) return false;
 		const wasHidden = !window.isVisible || window.isMinimized;
+		wasShown = true;
 		if (wasHidden) moveToCursorDisplay(window);
 		if (window.isMinimized) window.restore();
 		if (!window.isVisible) window.showWithoutFocus();
@@ -243,6 +246,11 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		},
 
 		showDictationPanel,
+		/** Whoever has hidden it and starts the application again misses it: not every desktop has a tray for that. */
+		bringBackDictationPanel(): void {
+			if (wasShown && !isAutoHidden) showDictationPanel();
+			else enforceMainWindowOnTop();
+		},
 		hideDictationPanel(): void {
 			isHeldBack = true;
 			manager.mainWindow?.hide();
