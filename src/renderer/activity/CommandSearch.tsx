@@ -75,7 +75,7 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			id: `said-${note.id}`,
 			title: note.title,
 			icon: AudioLines,
-			detail: note.excerpt,
+			detail: note.excerpt.replace(/\bYou: /g, `${t("notes.speaker.you")}: `), // it is written for models
 			end: ageOf(note.updated_at),
 			onChoose: (typedOn: string) => {
 				if (typedOn) keepKeys(typedOn); // among recordings there is nothing to write into

@@ -142,9 +142,10 @@ function ProviderPart(props: PartProps) {
 				</p>
 			) : (
 				<ProviderTabs
-					providers={props.providerOptions.map((one) =>
-						one.id === "local" ? { ...one, name: t("common.local") } : one,
-					)}
+					providers={props.providerOptions.map(({ id, name, ...one }) => {
+						const said = { local: t("common.local"), custom: t("modelWizard.providers.custom") }[id];
+						return { ...one, id, name: said ?? name };
+					})}
 					selectedId={props.providerId}
 					onSelect={props.onProviderChange}
 					renderIcon={(id) => id === "local" && <Icon of={Laptop} size="sm" />}
