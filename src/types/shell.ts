@@ -459,6 +459,8 @@ export interface ShellInput {
 	 * time limit.
 	 */
 	caughtUp?(windowId: number, timeoutMs: number): Promise<void>;
+	/** At once unless the screen is locked: the lock has the keyboard. */
+	whenUnlocked?(): Promise<void>;
 }
 
 // ---- system
