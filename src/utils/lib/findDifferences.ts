@@ -1,5 +1,7 @@
-/** Beyond this many pairs a stretch counts as one difference. */
-const MOST_PAIRS = 160_000;
+import { diffArrays } from "diff";
+
+/** What differs by more counts as one difference: comparing it would hold up whoever is typing. */
+const MOST_CHANGES = 400;
 
 /** What stands from `from` to `to` in one list, and from `newFrom` to `newTo` in the other. */
 interface Difference {
@@ -9,7 +11,7 @@ interface Difference {
 	newTo: number;
 }
 
-/** The runs between equal entries, by the longest common sequence. */
+/** The runs between equal entries. */
 export function findDifferences<T>(
 	olds: readonly T[],
 	nows: readonly T[],
@@ -26,36 +28,21 @@ export function findDifferences<T>(
 		end--;
 		newEnd--;
 	}
+	const runs = diffArrays(olds.slice(head, end), nows.slice(head, newEnd), {
+		comparator: areEqual,
+		maxEditLength: MOST_CHANGES,
+	});
+	if (!runs) return [{ from: head, to: end, newFrom: head, newTo: newEnd }];
 	const found: Difference[] = [];
-	let [from, newFrom] = [head, head];
-	for (const [to, newTo] of [...commonPairs(isPair, head, end, newEnd), [end, newEnd] as const]) {
-		if (to > from || newTo > newFrom) found.push({ from, to, newFrom, newTo });
-		[from, newFrom] = [to + 1, newTo + 1];
+	let difference: Difference | undefined;
+	let [at, nowAt] = [head, head];
+	for (const { count, added, removed } of runs) {
+		const [from, newFrom] = [at, nowAt];
+		if (!added) at += count;
+		if (!removed) nowAt += count;
+		if (!added && !removed) difference = undefined;
+		else if (difference) [difference.to, difference.newTo] = [at, nowAt];
+		else found.push((difference = { from, to: at, newFrom, newTo: nowAt }));
 	}
 	return found;
-}
-
-function commonPairs(
-	isPair: (at: number, nowAt: number) => boolean,
-	from: number,
-	end: number,
-	newEnd: number,
-): [number, number][] {
-	const [rows, columns] = [end - from, newEnd - from];
-	const pairs: [number, number][] = [];
-	if (rows * columns > MOST_PAIRS || rows === 0 || columns === 0) return pairs;
-	const width = columns + 1;
-	const lengths = new Uint16Array((rows + 1) * width);
-	const length = (row: number, column: number) => lengths[row * width + column] ?? 0;
-	for (let row = rows - 1; row >= 0; row--)
-		for (let column = columns - 1; column >= 0; column--)
-			lengths[row * width + column] = isPair(from + row, from + column)
-				? length(row + 1, column + 1) + 1
-				: Math.max(length(row + 1, column), length(row, column + 1));
-	for (let row = 0, column = 0; row < rows && column < columns; ) {
-		if (isPair(from + row, from + column)) pairs.push([from + row++, from + column++]);
-		else if (length(row + 1, column) >= length(row, column + 1)) row++;
-		else column++;
-	}
-	return pairs;
 }

@@ -129,6 +129,17 @@ test.each([
 });
 
 test.each([
+	["words of a paragraph", " "],
+	["paragraphs", "\n\n"],
+])("others change the first and the last of 1,500 %s while somebody types between them", (_case, between) => {
+	const words = Array.from({ length: 1500 }, (_, at) => `word${at}`);
+	const text = new EditedText(words.join(between), BODY);
+	text.now = words.with(700, "typed").join(between);
+	text.receive(["new", ...words.with(-1, "corrected")].join(between));
+	expect(text.now).toBe(["new", ...words.with(700, "typed").with(-1, "corrected")].join(between));
+});
+
+test.each([
 	["as it was", "one", "one two"],
 	["with the own words already", "one two", "one two"],
 	["with another block", "one\n\nnew", "one two\n\nnew"],

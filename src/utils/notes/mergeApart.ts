@@ -15,32 +15,38 @@ export function findChange(base: string, text: string): Change {
 	return { from, to: base.length - tail, added: text.slice(from, text.length - tail) };
 }
 
-/** Lines that differ are compared word by word, and words by their letters. */
-const LINE_AND_WORD = [/(?<=\n)/, /(?<=\s)(?=\S)|(?<=\S)(?=\s)/];
+/** Lines that differ are compared word by word, and words by their letters. Blanks are alike everywhere, and pair nothing. */
+const LINE_AND_WORD = [/^.*\S.*$/gm, /\S+/g];
 function findChanges(base: string, text: string, [part, ...smaller] = LINE_AND_WORD, start = 0): Change[] {
+	if (base === text) return [];
 	if (!part) {
 		const { from, to, added } = findChange(base, text);
-		return to > from || added ? [{ from: start + from, to: start + to, added }] : [];
+		return [{ from: start + from, to: start + to, added }];
 	}
-	const [olds, nows] = [base.split(part), text.split(part)];
-	const starts = [start];
-	for (const [at, old] of olds.entries()) starts.push((starts[at] ?? start) + old.length);
-	const compare = (from: number, to: number, newFrom: number, newTo: number) =>
-		findChanges(
-			olds.slice(from, to).join(""),
-			nows.slice(newFrom, newTo).join(""),
-			smaller,
-			starts[from] ?? start,
-		);
-	// Blanks are alike everywhere: words would be given up to pair them.
-	return findDifferences(olds, nows, (old, now) => old === now && /\S/.test(old)).flatMap(
-		({ from, to, newFrom, newTo }) =>
-			to - from === newTo - newFrom
-				? olds
-						.slice(from, to)
-						.flatMap((_part, at) => compare(from + at, from + at + 1, newFrom + at, newFrom + at + 1))
-				: compare(from, to, newFrom, newTo),
-	);
+	const changes: Change[] = [];
+	let [done, nowDone] = [0, 0];
+	const compareUpTo = (end: number, nowEnd: number) => {
+		changes.push(...findChanges(base.slice(done, end), text.slice(nowDone, nowEnd), smaller, start + done));
+		[done, nowDone] = [end, nowEnd];
+	};
+	const [olds, nows] = [[...base.matchAll(part)], [...text.matchAll(part)]];
+	const end = { from: olds.length, to: olds.length, newFrom: nows.length, newTo: nows.length };
+	let [at, nowAt] = [0, 0];
+	for (const { from, to, newFrom, newTo } of [
+		...findDifferences(olds, nows, ([old], [now]) => old === now),
+		end,
+	]) {
+		const paired = to - from === newTo - newFrom ? to : from;
+		for (; at < paired; at++, nowAt++) {
+			const [old, now] = [olds[at], nows[nowAt]];
+			if (!old || !now) continue;
+			compareUpTo(old.index, now.index);
+			compareUpTo(old.index + old[0].length, now.index + now[0].length);
+		}
+		[at, nowAt] = [to, newTo];
+	}
+	compareUpTo(base.length, text.length);
+	return changes;
 }
 
 function areApart(one: Change, other: Change): boolean {
