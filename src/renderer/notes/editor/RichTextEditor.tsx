@@ -1,6 +1,5 @@
 import "#renderer/notes/prose.css";
 import "./editor.css";
-import { Selection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { type Editor, EditorContent, useEditor } from "@tiptap/react";
 import { BubbleMenu } from "@tiptap/react/menus";
@@ -22,6 +21,7 @@ import { markdownClipboard } from "./clipboard.ts";
 import { editorKit } from "./editorKit.ts";
 import { EditorSession } from "./editorSession.ts";
 import { leaveToOthers } from "./leaveToOthers.ts";
+import { pointer } from "./pointer.ts";
 
 interface RichTextEditorProps {
 	/** Markdown. */
@@ -43,12 +43,6 @@ interface RichTextEditorProps {
 	selectionActions?: (editor: Editor) => ReactNode;
 }
 const noHandlers: BrewChipHandlers = {};
-/** Nobody sees a caret that was left behind: with Shift, all from there on would be marked, and gone with the next letter. */
-const setCaretFirst = (view: EditorView, { shiftKey, clientX, clientY }: MouseEvent) => {
-	const place = shiftKey && !view.hasFocus() && view.posAtCoords({ left: clientX, top: clientY });
-	if (place) view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(place.pos))));
-	return false;
-};
 /** The browser puts the caret at the beginning, and the kit mends that too late where the computer is busy. */
 const showCaret = (view: EditorView) => {
 	view.focus();
@@ -72,10 +66,11 @@ export function RichTextEditor(props: RichTextEditorProps) {
 	const editorProps = useMemo(
 		() => ({
 			...markdownClipboard,
+			...pointer,
 			handleDOMEvents: {
 				...markdownClipboard.handleDOMEvents,
+				...pointer.handleDOMEvents,
 				...leaveToOthers,
-				mousedown: setCaretFirst,
 				focus: showCaret,
 			},
 			handleKeyDown: leadByKey,
