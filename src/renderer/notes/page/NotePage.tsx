@@ -33,6 +33,7 @@ import { isNarrowWindow } from "#renderer/panel/useIsNarrowWindow.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useLocalStorage } from "#renderer/ui/useLocalStorage.ts";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -46,6 +47,7 @@ import { ParentNotes } from "./ParentNotes.tsx";
 import { TabSwitcher } from "./TabSwitcher.tsx";
 import { useNoteCapture } from "./useNoteCapture.ts";
 import { useNoteTabs } from "./useNoteTabs.ts";
+import { useTitleUndo } from "./useTitleUndo.ts";
 import { useWritingOn } from "./useWritingOn.ts";
 import { WorkspaceChip } from "./WorkspaceChip.tsx";
 
@@ -117,7 +119,14 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const [isInspected, setIsInspected] = useLocalStorage("noteInspectorOpen", false);
 	const toggleInspector = () => setIsInspected((before) => !before);
 	useViewRequest("toggle-inspector", toggleInspector);
-	const write = () => {
+	const { toast } = useToast();
+	const refuseFiles = ({ types }: DataTransfer) => {
+		const hasWords = types.some((type) => /^text\/(?:plain|html)$/.test(type));
+		if (types.includes("Files") && !hasWords) toast({ title: t("notes.editor.onlyText") });
+	};
+	const noteRenaming = useTitleUndo(editor);
+	const write = (titleBefore: string) => {
+		noteRenaming(titleBefore, note.title);
 		flushSync(() => turnTo("raw"));
 		editor?.view.focus(); // its command waits for the next frame: the next letter would stand in the title, or the caret jump back
 		editor?.commands.scrollIntoView();
@@ -170,7 +179,13 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 					<BrewStatusLine noteId={note.id} />
 				</div>
 				{/* Hidden it keeps its caret and what can be undone. */}
-				<article className="page-body page-text scroll" hidden={tab !== "raw"} onFocus={stay}>
+				<article
+					className="page-body page-text scroll"
+					hidden={tab !== "raw"}
+					onFocus={stay}
+					onPasteCapture={({ clipboardData }) => refuseFiles(clipboardData)}
+					onDropCapture={({ dataTransfer }) => refuseFiles(dataTransfer)}
+				>
 					<RichTextEditor
 						value={note.content}
 						onChange={onContentChange}

@@ -6,8 +6,8 @@ import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
 interface NoteTitleProps {
 	title: string;
 	onChange: (title: string) => void;
-	/** Goes on to the text below. */
-	onEnter: () => void;
+	/** Goes on to the text below. `before`: the title when the caret came. */
+	onEnter: (before: string) => void;
 	onFocus: () => void;
 }
 /** Hebrew, Arabic and their like: such a title begins at the right, as the text below it. */
@@ -23,12 +23,17 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 		if (!isComposing.current) show(field.current, title); // an input method would add its word to both titles
 	}, [title]);
 	const lastCaret = useRef<Range>(null);
+	const before = useRef(title);
 	const leave = () => {
 		const selection = getSelection();
-		lastCaret.current = selection?.rangeCount ? selection.getRangeAt(0) : null;
+		const caret = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : null;
+		// Marked words come back with the window only: before a click the next letter would replace them
+		if (document.activeElement !== field.current) caret?.collapse();
+		lastCaret.current = caret;
 	};
 	const focus = () => {
 		onFocus();
+		before.current = title;
 		const caret = lastCaret.current; // the browser begins at the first letter
 		if (caret && field.current?.contains(caret.startContainer)) {
 			getSelection()?.removeAllRanges();
@@ -45,7 +50,7 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 		// An input method ends its word with Enter.
 		if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
 		event.preventDefault();
-		onEnter();
+		onEnter(before.current);
 	};
 	const paste = (event: ClipboardEvent) => {
 		event.preventDefault();
