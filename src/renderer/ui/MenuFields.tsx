@@ -38,6 +38,7 @@ export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: Me
 	const leave = useEffectEvent((name: string) => onLeave && end(() => onLeave(name.trim())));
 	useEffect(() => {
 		const input = field.current;
+		input?.select(); // once: who comes back from another program types on
 		return () => {
 			if (input && !input.isConnected) leave(input.value); // a field that vanishes tells of no blur
 		};
@@ -67,7 +68,6 @@ export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: Me
 				defaultValue={initial}
 				// biome-ignore lint/a11y/noAutofocus: people have just asked for it
 				autoFocus
-				onFocus={(event) => event.currentTarget.select()}
 				onKeyDown={onKeyDown}
 				// Not for another program: the window comes back to it
 				onBlur={({ target }) => target !== document.activeElement && leave(target.value)}
