@@ -78,8 +78,9 @@ async function openTextWindow() {
 }
 async function openTerminal() {
 	const name = `terminal${++files}`;
-	machine.start("xterm", "-name", name, "-e", "bash", "--norc");
+	const terminal = machine.start("xterm", "-name", name, "-e", "bash", "--norc");
 	await waitForFocus(name);
+	return terminal;
 }
 
 test("text arrives as it was said, and the clipboard comes back with all its formats", async () => {
@@ -227,6 +228,21 @@ test("a program that is busy for longer gets each text once", async () => {
 	await expect.poll(() => user.clipboard.readText()).toBe("eins zwei");
 	await user.clipboard.write(OLD_CLIPBOARD);
 	program.kill();
+});
+
+test("so does one that doesn't say whether it is busy", async () => {
+	const terminal = await openTerminal();
+	const manager = createManager();
+	const made = [newFile(), newFile()];
+	terminal.kill("SIGSTOP");
+	const pasting = Promise.all(made.map((file) => manager.pasteText(`touch ${file};`)));
+	await sleep(4000);
+	terminal.kill("SIGCONT");
+	expect(await pasting).toEqual(["pasted", "pasted"]);
+	expect(await user.clipboard.readText()).toBe("alt");
+	await machine.run("xdotool", "key", "Return");
+	await expect.poll(() => made.map(existsSync)).toEqual([true, true]);
+	terminal.kill();
 });
 
 test("a window that opened since is another one, though it mostly has the number of the one that was closed", async () => {

@@ -1,3 +1,5 @@
+import { readFile } from "node:fs/promises";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Extensions, XEvent } from "x11";
 import type { ForeignWindow, Press, Remover, ShellInput } from "#types/shell.ts";
 import { EventMask, type XConnection } from "./connection.ts";
@@ -7,6 +9,7 @@ import { Modifier } from "./xAccelerator.ts";
 
 const ACTIVATE_LIMIT_MS = 500;
 const MODIFIERS = [
+const AWAKE_POLL_MS = 100;
 	{ name: "Shift", mask: 1 },
 	{ name: "Control", mask: 4 },
 	{ name: "Alt", mask: 8 },
@@ -138,7 +141,8 @@ export class X11Input implements ShellInput {
 	async caughtUp(window: number, timeoutMs: number): Promise<void> {
 		const { connection } = this;
 		const [protocols, ping] = [connection.atom("WM_PROTOCOLS"), connection.atom("_NET_WM_PING")];
-		if (!(await connection.readNumbers(window, "WM_PROTOCOLS")).includes(ping)) return;
+		if (!(await connection.readNumbers(window, "WM_PROTOCOLS")).includes(ping))
+			return this._whenAwake(window, timeoutMs);
 		await new Promise<void>((resolve) => {
 			const finish = () => {
 				clearTimeout(limit);
@@ -161,3 +165,14 @@ export class X11Input implements ShellInput {
 		return id;
 	}
 }
+	/** A program that answers no ping is at least known to wait for something, as it does between two keys, or not to. */
+	private async _whenAwake(window: number, timeoutMs: number): Promise<void> {
+		const [pid] = await this.connection.readNumbers(window, "_NET_WM_PID");
+		for (let waited = 0; waited < timeoutMs; waited += AWAKE_POLL_MS) {
+			const about = await readFile(`/proc/${pid}/stat`, "utf8").catch(() => "");
+			const state = about.slice(about.lastIndexOf(")") + 2)[0] ?? "S";
+			if (state === "S") return;
+			await sleep(AWAKE_POLL_MS);
+		}
+	}
+
