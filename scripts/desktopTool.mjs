@@ -23,6 +23,7 @@ const PROGRAMS = {
 	"speech-dispatcher": "speech-dispatcher",
 	"/usr/lib/speech-dispatcher-modules/sd_espeak-ng": "speech-dispatcher-espeak-ng",
 	picom: "picom",
+	i3lock: "i3lock",
 	wmctrl: "wmctrl",
 	xclip: "xclip",
 	xterm: "xterm",

@@ -156,6 +156,7 @@ export class ClipboardManager {
 
 	private async _paste(said: string, options: PasteTextOptions): Promise<PasteOutcome> {
 		const startedAt = performance.now();
+		await this.shell.input.whenUnlocked?.(); // the lock would get the keys
 		await askPage(this._ownWindow?.page, dictation.answerAfterWord);
 		const { target } = options;
 		const now = await this.place();

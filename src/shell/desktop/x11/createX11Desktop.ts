@@ -7,6 +7,7 @@ import { X11Windows } from "./nativeWindows.ts";
 import { PaintedWindows } from "./paintedWindows.ts";
 import { Pointer } from "./pointer.ts";
 import { X11Screen } from "./screen.ts";
+import { ScreenLock } from "./screenLock.ts";
 import { X11Shortcuts } from "./shortcuts.ts";
 import { windowIcon } from "./windowIcon.ts";
 import { WindowManager } from "./windowManager.ts";
@@ -42,7 +43,8 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 		Math.max(1, Math.trunc(options.toolkitScale ?? 1)),
 	);
 	const shortcuts = new X11Shortcuts(connection, options.log);
-	const painted = new PaintedWindows(connection, shape);
+	const lock = new ScreenLock(connection);
+	const painted = new PaintedWindows(connection, shape, lock);
 	const clipboard = new X11Clipboard(connection);
 	clipboard.start(fixes);
 	await Promise.all([pointer.start(), screen.start(), shortcuts.start(), painted.start(fixes)]);
@@ -58,7 +60,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 		followPointer: (listener) => pointer.follow(listener),
 		shortcuts,
 		clipboard,
-		input: new X11Input(connection, manager, devices, shortcuts),
+		input: new X11Input(connection, manager, devices, shortcuts, lock),
 		nativeWindows: new X11Windows({ connection, manager, shape, pointer, readIcon }, resources, painted),
 		close: async () => {
 			await clipboard.handOver();

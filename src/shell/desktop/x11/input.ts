@@ -3,13 +3,14 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Extensions, XEvent } from "x11";
 import type { ForeignWindow, Press, Remover, ShellInput } from "#types/shell.ts";
 import { EventMask, type XConnection } from "./connection.ts";
+import type { ScreenLock } from "./screenLock.ts";
 import type { X11Shortcuts } from "./shortcuts.ts";
 import type { WindowManager } from "./windowManager.ts";
 import { Modifier } from "./xAccelerator.ts";
 
 const ACTIVATE_LIMIT_MS = 500;
-const MODIFIERS = [
 const AWAKE_POLL_MS = 100;
+const MODIFIERS = [
 	{ name: "Shift", mask: 1 },
 	{ name: "Control", mask: 4 },
 	{ name: "Alt", mask: 8 },
@@ -46,6 +47,7 @@ export class X11Input implements ShellInput {
 		/** Null where the server is too old for it. */
 		private readonly devices: Extensions["xinput"] | null,
 		private readonly shortcuts: Pick<X11Shortcuts, "at">,
+		private readonly lock: Pick<ScreenLock, "gone">,
 	) {}
 
 	isAvailable(): boolean {
@@ -138,6 +140,10 @@ export class X11Input implements ShellInput {
 		});
 	}
 
+	whenUnlocked(): Promise<void> {
+		return this.lock.gone();
+	}
+
 	async caughtUp(window: number, timeoutMs: number): Promise<void> {
 		const { connection } = this;
 		const [protocols, ping] = [connection.atom("WM_PROTOCOLS"), connection.atom("_NET_WM_PING")];
@@ -160,11 +166,6 @@ export class X11Input implements ShellInput {
 		});
 	}
 
-	private async _activeId(): Promise<number> {
-		const [id = 0] = await this.connection.readNumbers(this.connection.root, "_NET_ACTIVE_WINDOW");
-		return id;
-	}
-}
 	/** A program that answers no ping is at least known to wait for something, as it does between two keys, or not to. */
 	private async _whenAwake(window: number, timeoutMs: number): Promise<void> {
 		const [pid] = await this.connection.readNumbers(window, "_NET_WM_PID");
@@ -176,3 +177,8 @@ export class X11Input implements ShellInput {
 		}
 	}
 
+	private async _activeId(): Promise<number> {
+		const [id = 0] = await this.connection.readNumbers(this.connection.root, "_NET_ACTIVE_WINDOW");
+		return id;
+	}
+}

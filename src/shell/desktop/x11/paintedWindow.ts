@@ -5,6 +5,7 @@ import type { Point, Rect, Remover } from "#types/shell.ts";
 import { EventMask, type XConnection } from "./connection.ts";
 import { opaqueShape } from "./opaqueShape.ts";
 import { pointerEvent } from "./pointerEvent.ts";
+import type { ScreenLock } from "./screenLock.ts";
 import { type ShapeExtension, setInputRegion, setShape } from "./shape.ts";
 
 export interface PaintedWindowTools {
@@ -14,6 +15,7 @@ export interface PaintedWindowTools {
 	visual: number;
 	colormap: number;
 	hasCompositor(): boolean;
+	lock: Pick<ScreenLock, "find">;
 }
 const POINTER_EVENTS =
 	EventMask.buttonPress |
@@ -23,6 +25,7 @@ const POINTER_EVENTS =
 	EventMask.leaveWindow;
 /** On a change of size, what is painted keeps its place on the screen. */
 const STATIC_GRAVITY = 10;
+const [ABOVE, BELOW] = [0, 1];
 /** One request carries at most 256 KB. */
 const STRIP_BYTES = 250_000;
 
@@ -65,6 +68,7 @@ export class X11PaintedWindow implements PaintedWindow {
 				colormap,
 			},
 		);
+		x.ConfigureWindow(this.id, { stackMode: BELOW }); // until `raise`: new windows are the topmost, above a lock, too
 		connection.select(this.id, POINTER_EVENTS | EventMask.exposure);
 		this.gc = x.AllocID();
 		x.CreateGC(this.gc, this.id, { graphicsExposures: 0 });
@@ -116,8 +120,14 @@ export class X11PaintedWindow implements PaintedWindow {
 		this.tools.connection.x.UnmapWindow(this.id);
 	}
 
+	/** Above all but a locked screen. */
 	raise(): void {
-		this.tools.connection.x.RaiseWindow(this.id);
+		const { connection, lock } = this.tools;
+		const raising = lock.find().then((sibling) => {
+			const place = sibling ? { sibling, stackMode: BELOW } : { stackMode: ABOVE };
+			connection.x.ConfigureWindow(this.id, place);
+		});
+		connection.inBackground("Bringing a window to the front", raising);
 	}
 
 	setClickThrough(on: boolean): void {

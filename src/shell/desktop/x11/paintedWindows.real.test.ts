@@ -62,6 +62,34 @@ test("a window is cut to what was painted, and half transparent as soon as a com
 	window.destroy();
 });
 
+test("nothing is seen above a locked screen, and all of it afterwards", async () => {
+	const before = await paint({ x: 100, y: 100, width: 100, height: 100 }, () => 255);
+	const compositor = machine.start("picom", "--backend", "xrender", "--config", "/dev/null");
+	await until(() => desktop.nativeWindows?.hasCompositor());
+	const lock = machine.start("i3lock", "--nofork", "--color=00ff00");
+	await until(async () => (await colourAt(150, 150)) === "#00FF00");
+	let isUnlocked = false;
+	const unlocked = desktop.input.whenUnlocked?.().then(() => (isUnlocked = true));
+	before.raise();
+	const later = await desktop.nativeWindows!.createPainted({ x: 300, y: 100, width: 100, height: 100 });
+	later.paint(png(later.bounds, () => 255));
+	later.show();
+	await until(async () => {
+		const [top, ...others] = (await machine.run("xwininfo", "-root", "-children"))
+			.split("\n")
+			.filter((line) => /i3lock|100x100/.test(line));
+		return top?.includes("i3lock") && others.length === 2 && others[0]?.includes("+300+100");
+	}, "both right below the lock");
+	expect([await colourAt(150, 150), isUnlocked]).toEqual(["#00FF00", false]);
+	lock.kill();
+	await unlocked;
+	await until(async () => (await colourAt(150, 150)) === "#FF0000");
+	expect(await colourAt(350, 150)).toBe("#FF0000");
+	compositor.kill();
+	await until(() => !desktop.nativeWindows?.hasCompositor());
+	for (const window of [before, later]) window.destroy();
+});
+
 test("growing to the upper left keeps what is painted in its place until the next frame", async () => {
 	const window = await paint({ x: 400, y: 400, width: 100, height: 100 }, () => 255);
 	window.setBounds({ x: 300, y: 300, width: 200, height: 200 });

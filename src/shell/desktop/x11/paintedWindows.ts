@@ -3,6 +3,7 @@ import type { PaintedWindow } from "#shell/desktop/desktop.ts";
 import type { Rect } from "#types/shell.ts";
 import type { XConnection } from "./connection.ts";
 import { X11PaintedWindow } from "./paintedWindow.ts";
+import type { ScreenLock } from "./screenLock.ts";
 import type { ShapeExtension } from "./shape.ts";
 
 const TRUE_COLOUR = 4;
@@ -18,6 +19,7 @@ export class PaintedWindows {
 	constructor(
 		private readonly connection: XConnection,
 		private readonly shape: ShapeExtension,
+		private readonly lock: ScreenLock,
 	) {}
 
 	async start(fixes: Extensions["fixes"]): Promise<void> {
@@ -36,7 +38,7 @@ export class PaintedWindows {
 	}
 
 	async create(bounds: Rect): Promise<PaintedWindow> {
-		const { connection, shape } = this;
+		const { connection, shape, lock } = this;
 		const visuals = Object.entries(connection.display.screen[0]?.depths[32] ?? {});
 		const visual = Number(visuals.find(([, { class: kind }]) => kind === TRUE_COLOUR)?.[0] ?? 0);
 		if (!visual) throw new Error("This screen has no transparent windows");
@@ -47,6 +49,7 @@ export class PaintedWindows {
 		const tools = {
 			connection,
 			shape,
+			lock,
 			visual,
 			colormap: this.colormap,
 			hasCompositor: () => this.hasCompositor(),

@@ -85,6 +85,7 @@ declare module "x11" {
 		y?: number;
 		width?: number;
 		height?: number;
+		sibling?: number;
 		stackMode?: number;
 	}
 	export interface PointerState {
@@ -177,6 +178,14 @@ declare module "x11" {
 		): void;
 
 		QueryPointer(window: number, done: Done<PointerState>): void;
+		GrabKeyboard(
+			window: number,
+			ownerEvents: 0 | 1,
+			time: number,
+			pointerMode: number,
+			keyboardMode: number,
+			done: Done<number>,
+		): void;
 		QueryTree(window: number, done: Done<{ parent: number; children: number[] }>): void;
 		GetGeometry(window: number, done: Done<{ width: number; height: number }>): void;
 		TranslateCoordinates(
