@@ -3,6 +3,7 @@ import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import { MainWindowSwitch } from "./MainWindowSwitch.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -17,9 +18,8 @@ vi.mock("./StartupSplash.tsx", async () => {
 		StartupSplash: ({ onSequenceComplete }: { onSequenceComplete(): void }) => useEffect(onSequenceComplete),
 	};
 });
-vi.mock("./useStartupBootstrap.ts", () => ({
-	useStartupBootstrap: () => ({ isReady: true, needsReauth: true }),
-}));
+const state = vi.hoisted(() => ({ isReady: true, needsReauth: true }));
+vi.mock("./useStartupBootstrap.ts", () => ({ useStartupBootstrap: () => state }));
 
 test("a session that ends elsewhere takes no recording out of sight", async () => {
 	const place = document.createElement("div");
@@ -28,4 +28,13 @@ test("a session that ends elsewhere takes no recording out of sight", async () =
 	expect(place.textContent).toBe("Panel");
 	await act(async () => useMeetingRecordingStore.setState({ isRecording: false }));
 	expect(place.textContent).toBe("Sign in");
+});
+
+test("what is typed after Ctrl+N while the splash stands is kept for the new note", async () => {
+	localStorage.setItem("onboardingCompleted", "true");
+	state.isReady = false;
+	await act(async () => createRoot(document.createElement("div")).render(<MainWindowSwitch />));
+	dispatchEvent(new KeyboardEvent("keydown", { key: "n", ctrlKey: true }));
+	(document.activeElement as HTMLTextAreaElement).value = "Tuesday";
+	expect(takeKeptKeys()).toBe("Tuesday");
 });

@@ -6,11 +6,12 @@ import { screens, warmUp } from "#renderer/app/screens.tsx";
 import { isControlPanel } from "#renderer/app/windowKind.ts";
 import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { usePanelShortcuts } from "#renderer/panel/usePanelShortcuts.ts";
 import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
-import { completeOnboarding, isOverlayWanted } from "./onboardingState.ts";
+import { completeOnboarding, isOnboardingCompleted, isOverlayWanted } from "./onboardingState.ts";
 import { StartupSplash } from "./StartupSplash.tsx";
 import { useStartupBootstrap } from "./useStartupBootstrap.ts";
 
@@ -27,6 +28,8 @@ export function MainWindowSwitch() {
 	const [isSplashDone, setIsSplashDone] = useState(!isPanel);
 	const isSplashUp = !isReady || !isSplashDone;
 	const isSplashShown = useDeferredValue(isSplashUp); // until the panel can be drawn
+	// Who has pressed Ctrl+N writes on at once: the panel finds the request, and the letters, when it comes.
+	usePanelShortcuts({ isLocked: !isPanel || !isSplashShown || !isOnboardingCompleted() });
 
 	useEffect(() => {
 		if (isPanel) {
