@@ -38,6 +38,8 @@ export interface LocalModelCardsProps {
 	modelType: ModelType;
 	/** "" for none. */
 	selectedModel: string;
+	/** False as long as it is only going to be. */
+	isInForce?: boolean;
 	/** Also when a download has arrived, even if the screen has gone by then, unless another one was chosen since. */
 	onModelSelect: (modelId: string) => void;
 	/** The chosen model isn't on disk. */
@@ -128,6 +130,7 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 				role={modelType === "llm" ? "llm" : "stt"}
 				models={cards}
 				selectedModel={selectedModel}
+				isInForce={props.isInForce}
 				onModelSelect={onModelSelect}
 				colorScheme={props.colorScheme}
 				onDownload={fetchModel}

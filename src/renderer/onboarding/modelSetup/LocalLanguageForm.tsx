@@ -4,9 +4,10 @@ import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { LocalModelPicker } from "#renderer/catalogue/pickers/LocalModelPicker.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
+import { isInForce } from "./drafts.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 
-export function LocalLanguageForm({ draft, onChange, role: _role, ...footer }: EngineFormProps) {
+export function LocalLanguageForm({ draft, onChange, role, ...footer }: EngineFormProps) {
 	const { t } = useTranslation();
 	useLocalCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
 	const providers = modelRegistry.getAllProviders();
@@ -27,6 +28,7 @@ export function LocalLanguageForm({ draft, onChange, role: _role, ...footer }: E
 				selectedProvider={tab}
 				onProviderSelect={setTab}
 				selectedModel={model}
+				isInForce={isInForce(role, draft)}
 				onModelSelect={(llm) =>
 					onChange((latest) => ({ ...latest, localModels: { ...latest.localModels, llm } }))
 				}

@@ -5,6 +5,7 @@ import { LocalModelPicker } from "#renderer/catalogue/pickers/LocalModelPicker.t
 import { useHasParakeet } from "#renderer/catalogue/useHasParakeet.ts";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
+import { isInForce } from "./drafts.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 
 const ENGINES = [
@@ -12,7 +13,7 @@ const ENGINES = [
 	{ value: "parakeet", label: "NVIDIA Parakeet" },
 ] as const;
 
-export function LocalSpeechForm({ draft, onChange, role: _role, ...footer }: EngineFormProps) {
+export function LocalSpeechForm({ draft, onChange, role, ...footer }: EngineFormProps) {
 	const { t } = useTranslation();
 	const engine = draft.localEngine === "parakeet" ? "parakeet" : "whisper";
 	const provider = localSpeechModels[engine];
@@ -41,6 +42,7 @@ export function LocalSpeechForm({ draft, onChange, role: _role, ...footer }: Eng
 				selectedProvider={provider.id}
 				onProviderSelect={() => {}}
 				selectedModel={draft.localModels[engine]}
+				isInForce={isInForce(role, draft)}
 				onModelSelect={(model) =>
 					onChange((latest) => ({
 						...latest,

@@ -9,6 +9,7 @@ import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { modelOf } from "#utils/onboarding/engineForm.ts";
+import { isInForce } from "./drafts.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 import { modelsOf, ProviderChips, providerDisplayName } from "./ProviderChips.tsx";
 import { ServerFields } from "./ServerFields.tsx";
@@ -68,7 +69,7 @@ function ProviderFields({ role, draft, onChange }: FieldsProps) {
 					provider={provider}
 					models={models}
 					selectedModel={modelOf(draft)}
-					isInForce={false} // "Next" puts it there
+					isInForce={isInForce(role, draft)}
 					onModelSelect={choose}
 				/>
 			) : (

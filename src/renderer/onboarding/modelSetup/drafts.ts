@@ -1,5 +1,5 @@
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
-import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
+import { assignTextAgent, findLeftModel } from "#renderer/catalogue/assignTextAgent.ts";
 import { syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { findLastServer, findLeftServer } from "#renderer/catalogue/ownServerKey.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
@@ -32,7 +32,7 @@ export function readDraft(role: EngineRole, settings: SettingsValues = getSettin
 		localModels: {
 			whisper: settings.whisperModel,
 			parakeet: settings.parakeetModel,
-			llm: provider ? "" : model,
+			llm: provider ? findLeftModel() : model,
 		},
 		provider,
 		models: {
@@ -42,6 +42,12 @@ export function readDraft(role: EngineRole, settings: SettingsValues = getSettin
 		server: { address: server, key },
 		storedServer,
 	};
+}
+
+/** "Next" would change nothing: the chosen model works already. */
+export function isInForce(role: EngineRole, draft: EngineDraft): boolean {
+	const now = readDraft(role);
+	return now.route === draft.route && now.provider === draft.provider && modelOf(now) === modelOf(draft);
 }
 
 /** Puts it in force, all at once. */
