@@ -7,9 +7,9 @@ import { errorCode } from "#utils/lib/errorMessage.ts";
 const ROOM_BYTES = 1024 * 1024;
 
 /** The disk that a folder lies on, as people know it ("/home"), when it is full, or has too many files; else null. */
-export function findFullDisk(folder: string): string | null {
+export function findFullDisk(folder: string, neededBytes = ROOM_BYTES): string | null {
 	const { bavail, bsize } = statfsSync(folder);
-	return bavail * bsize < ROOM_BYTES || refusalOf(folder) === "ENOSPC" ? nameDisk(folder) : null;
+	return bavail * bsize < neededBytes || refusalOf(folder) === "ENOSPC" ? nameDisk(folder) : null;
 }
 
 /** The same when nothing can be written there, as after a fault of the disk. It doesn't get well by itself. */

@@ -1,11 +1,15 @@
+import { statSync } from "node:fs";
+import { dirname } from "node:path";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { findFullDisk } from "#helpers/dictation/findFullDisk.ts";
 import type { ShellDialogs } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { formatBytes } from "#utils/lib/formatBytes.ts";
 import type { Rescued } from "./rescueStore.ts";
 
 type Dialogs = Pick<ShellDialogs, "message" | "errorBox">;
 
-/** Whether a new store shall take the place of the damaged one. Without it, a start ends. */
+/** Whether a new store shall take the place of the damaged one, and has room on the disk. Without it, a start ends. */
 export async function askForRescue(
 	dialogs: Dialogs,
 	file: string,
@@ -13,14 +17,21 @@ export async function askForRescue(
 ): Promise<boolean> {
 	const { t } = i18nMain;
 	const refusal = t(isStarting ? "startup.damagedStore.quit" : "startup.damagedStore.later");
-	const answer = await dialogs.message({
-		type: "warning",
-		message: t("startup.damagedStore.title"),
-		detail: t("startup.damagedStore.message", { file }),
-		buttons: [t("startup.damagedStore.takeOver"), refusal],
-		cancelId: 1,
-	});
-	return answer === 0;
+	for (;;) {
+		const answer = await dialogs.message({
+			type: "warning",
+			message: t("startup.damagedStore.title"),
+			detail: t("startup.damagedStore.message", { file }),
+			buttons: [t("startup.damagedStore.takeOver"), refusal],
+			cancelId: 1,
+		});
+		if (answer !== 0) return false;
+		const { size } = statSync(file);
+		const disk = findFullDisk(dirname(file), size);
+		if (disk === null) return true;
+		const lack = { disk, size: formatBytes(size, 0, i18nMain.language) };
+		await dialogs.errorBox(t("startup.damagedStore.title"), t("startup.damagedStore.noRoom", lack));
+	}
 }
 
 export async function tellRescued(dialogs: Dialogs, rescued: Rescued): Promise<void> {

@@ -99,6 +99,16 @@ test.each<[string, () => void, number]>([
 	expect(readdirSync(dirname(file))).toEqual([basename(file)]);
 });
 
+test("foreign bytes in a note give way to what is usual there", () => {
+	const db = new BetterSqlite(file);
+	db.exec("UPDATE notes SET updated_at = x'1e57', transcript = x'00' WHERE id = 9");
+	db.close();
+	rescueStore(file);
+	const { store } = openTestStore({ file });
+	const updated_at = expect.stringMatching(/^\d{4}-\d\d-\d\d /);
+	expect(store.getNote(9)).toMatchObject({ title: "Note 8", updated_at, transcript: null });
+});
+
 test("damage stops the opening, and is told once when it shows later", () => {
 	let told = 0;
 	const open = () =>

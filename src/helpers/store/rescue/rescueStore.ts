@@ -18,6 +18,7 @@ interface Column {
 	type: string;
 	notnull: 0 | 1;
 	pk: number;
+	dflt_value: string | null;
 }
 
 const TABLES = Object.keys({ ...contentTables, ...mirrorTables });
@@ -86,7 +87,9 @@ function takeOver(source: TableRows, db: Database): void {
 }
 
 const columnsOf = (db: Database, table: string): Column[] =>
-	db.prepare<[string], Column>('SELECT name, type, "notnull", pk FROM pragma_table_info(?)').all(table);
+	db
+		.prepare<[string], Column>('SELECT name, type, "notnull", pk, dflt_value FROM pragma_table_info(?)')
+		.all(table);
 
 function columnsAsCreated(table: string, sql: Value | undefined): Column[] | null {
 	const scratch = new BetterSqlite(":memory:");
@@ -103,6 +106,10 @@ function columnsAsCreated(table: string, sql: Value | undefined): Column[] | nul
 /** Such a column is the row's own number, and stored as nothing. */
 const isRowNumber = ({ type, pk }: Column) => pk === 1 && type === "INTEGER";
 
+/** Foreign bytes that would stand in a list, where the usual value can take their place. */
+const isGarbage = (column: Column, value: Value | undefined) =>
+	!isRowNumber(column) && !accepts(column, value) && (column.notnull === 0 || column.dflt_value !== null);
+
 /** Rows that break a rule of their table are damaged, or older copies of one that is there. */
 function inserter(db: Database, columns: ReadonlyMap<string, Column[]>): (table: string, row: Row) => void {
 	const known = new Map(
@@ -112,8 +119,9 @@ function inserter(db: Database, columns: ReadonlyMap<string, Column[]>): (table:
 	return (table, { id, values }) => {
 		const stored = (columns.get(table) ?? [])
 			.slice(0, values.length)
-			.map((column, index) => ({ name: column.name, value: isRowNumber(column) ? id : values[index] }))
-			.filter(({ name }) => known.get(table)?.has(name));
+			.map((column, index) => ({ column, value: isRowNumber(column) ? id : values[index] }))
+			.filter(({ column, value }) => known.get(table)?.has(column.name) && !isGarbage(column, value))
+			.map(({ column: { name }, value }) => ({ name, value }));
 		if (stored.length === 0 || !isUsable(id)) return;
 		const names = stored.map(({ name }) => name).join(", ");
 		const text = `INSERT OR IGNORE INTO ${table} (${names}) VALUES (${stored.map(() => "?").join(", ")})`;
