@@ -53,7 +53,8 @@ export function startRecordings(
 	const recordingChanges = new RecordingChanges(parts);
 	const speechSettings = new SpeechSettings(store);
 	const hub = { ...parts, noteChanges, recordingChanges, recognise, speechSettings };
-	const retranscription = new Retranscription({ ...hub, broadcast() {} });
+	const ffmpeg = { toSpeechMp3: () => Promise.reject(new Error("No recording is that large")) };
+	const retranscription = new Retranscription({ ...hub, ffmpeg, broadcast() {} });
 	const { queue } = retranscription;
 
 	let now = 0;

@@ -127,10 +127,11 @@ export class FFmpegUtils {
 		return isWavFormat(audio) && readSpeechPcm(audio) ? audio : this.convertBufferToWav(audio, { signal });
 	}
 
-	/** Speech in a form that is quickly sent. */
-	async toSpeechMp3(audio: Uint8Array, signal?: AbortSignal): Promise<Uint8Array> {
-		const args = ["-i", "pipe:0", ...SPEECH_MP3, "-f", "mp3", "pipe:1"];
-		return Buffer.concat(await this._run(args, { failure: "FFmpeg pipe error", input: audio, signal }));
+	/** Speech in a form that is quickly sent. Of a file, however large, only that comes into memory. */
+	async toSpeechMp3(audio: Uint8Array | string, signal?: AbortSignal): Promise<Uint8Array> {
+		const [source, input] = typeof audio === "string" ? [audio] : ["pipe:0", audio];
+		const args = ["-i", source, ...SPEECH_MP3, "-f", "mp3", "pipe:1"];
+		return Buffer.concat(await this._run(args, { failure: "FFmpeg pipe error", input, signal }));
 	}
 
 	/** The folder must be empty: all pieces in it are answered, in the order they play. */

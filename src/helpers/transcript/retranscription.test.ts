@@ -1,10 +1,14 @@
+import { truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperTranscriptionOptions } from "#helpers/speech/whisperManager.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { startSpeechServer } from "#testing/speechServer.ts";
 import { speechServices } from "#testing/speechServices.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
@@ -24,16 +28,20 @@ const noteChanges = {
 	brewRewritten: vi.fn<(note: NoteItem) => void>(),
 };
 let audio: Uint8Array | null;
+let path: string;
+const toSpeechMp3 = vi.fn<FFmpegUtils["toSpeechMp3"]>();
 
 beforeEach(() => {
 	vi.resetAllMocks();
 	store = openTestStore().store;
 	audio = new Uint8Array(4);
+	path = "1.webm";
 	whisper.mockResolvedValue({ success: true, text: "new words" });
 	const speechSettings = new SpeechSettings(store);
 	retranscription = new Retranscription({
 		databaseManager: store,
-		audioStorageManager: { getAudioPath: () => audio && "1.webm", getAudioBuffer: () => audio },
+		audioStorageManager: { getAudioPath: () => audio && path, getAudioBuffer: () => audio },
+		ffmpeg: { toSpeechMp3 },
 		recognise: createRecognise({
 			whisperManager: { transcribeLocalWhisper: whisper },
 			parakeetManager: { transcribeLocalParakeet: () => Promise.reject(new Error("sherpa-onnx not found")) },
@@ -56,6 +64,15 @@ function failedRecording(noteId?: number) {
 	store.finalizeTranscription(id, { status: "failed", errorMessage: "No speech detected", errorCode: "X" });
 	return id;
 }
+
+test("a recording that is too large to be read is made smaller", async () => {
+	path = join(temporaryFolder(), "1.wav");
+	writeFileSync(path, "");
+	truncateSync(path, 2 ** 31);
+	toSpeechMp3.mockResolvedValue(new Uint8Array(7));
+	expect(await retranscription.retry(failedRecording(), local)).toMatchObject({ success: true });
+	expect([toSpeechMp3.mock.calls[0]?.[0], whisper.mock.calls[0]?.[0]]).toEqual([path, new Uint8Array(7)]);
+});
 
 test("a failed recording is tried again with the engine of now", async () => {
 	const id = failedRecording();

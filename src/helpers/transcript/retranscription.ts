@@ -1,6 +1,8 @@
+import { statSync } from "node:fs";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
 import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
@@ -34,6 +36,8 @@ import {
 
 /** Windows know it, and say it in the user's language. */
 const NO_AUDIO = "Audio file not found";
+/** Node reads no larger file at once. */
+const MAX_READ_BYTES = 2 ** 31 - 1;
 const scope = "audio-storage";
 
 interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
@@ -56,6 +60,7 @@ interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			| "transaction"
 		>;
 	audioStorageManager: Pick<AudioStorageManager, "getAudioPath" | "getAudioBuffer">;
+	ffmpeg: Pick<FFmpegUtils, "toSpeechMp3">;
 	recognise: Recognise;
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 	log?: Pick<Log, "info" | "warn" | "error">;
@@ -151,7 +156,7 @@ export class Retranscription {
 		try {
 			const transcribeSides = this.findSides(id);
 			if (transcribeSides) return await transcribeSides(job, choice, signal);
-			const audio = this.needs.audioStorageManager.getAudioBuffer(id);
+			const audio = await this._readSound(id, signal);
 			if (!audio) return { success: false, error: NO_AUDIO };
 			const answer =
 				this._knownWords(job) ??
@@ -184,6 +189,13 @@ export class Retranscription {
 			const notice = error instanceof SpeechFailure ? EXPLAINED_NOTICE : undefined;
 			return { success: false, error: message, code, notice };
 		}
+	}
+
+	private async _readSound(id: number, signal: AbortSignal): Promise<Uint8Array | null> {
+		const { audioStorageManager, ffmpeg } = this.needs;
+		const path = audioStorageManager.getAudioPath(id);
+		const isHuge = path !== null && (statSync(path, { throwIfNoEntry: false })?.size ?? 0) > MAX_READ_BYTES;
+		return isHuge ? ffmpeg.toSpeechMp3(path, signal) : audioStorageManager.getAudioBuffer(id);
 	}
 
 	/** Only what a model should have made of them failed, or was stopped. */

@@ -3,6 +3,7 @@ import type { notes } from "#bridge/contract/notes.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { replaceFile } from "#helpers/app/configuration/replaceFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { speakerLabels } from "#helpers/store/speakerLabels.ts";
 import type { Outcome } from "#types/result.ts";
@@ -40,7 +41,7 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 			const note = databaseManager.getNote(noteId);
 			if (!note) return { success: false, error: "Note not found" };
 			const text = textOf(note);
-			if (text === null) return { success: false, error: "No transcript available" };
+			if (!text?.trim()) return { success: false, error: i18nMain.t("notes.editor.nothingToExport") };
 			const path = await dialogs.save({
 				defaultName: `${fileTitle(note.title)}${ending}.${format}`,
 				filters: [{ name: NAMES[format], extensions: [format] }], // not every dialog tells which of several was chosen

@@ -284,7 +284,7 @@ test("exports: the suggested name, the text, and nothing after a cancelled dialo
 	const file = join(dataPath, "export");
 	expect(await exports.exportTranscript(id, "txt")).toEqual({
 		success: false,
-		error: "No transcript available",
+		error: "This note has no text to save.",
 	});
 	chosenFile.mockResolvedValueOnce(null).mockResolvedValue(file);
 	expect(await exports.exportNote(id, "md")).toEqual({ success: false });

@@ -39,7 +39,8 @@ export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTrans
 			}
 			const { success, error: detail } = await settle(request());
 			if (success) toast({ title: t("notes.editor.exported"), variant: "success" });
-			if (detail) toast({ title: t("notes.editor.exportFailed"), detail, variant: "destructive" });
+			if (detail === t("notes.editor.nothingToExport")) toast({ title: detail });
+			else if (detail) toast({ title: t("notes.editor.exportFailed"), detail, variant: "destructive" });
 		});
 	const exportNote = (format: "md" | "txt") => save(() => bridge.exportNote(noteId, format));
 	const exportTranscript = (format: "txt" | "srt" | "md" | "json") =>

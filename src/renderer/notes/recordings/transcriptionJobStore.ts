@@ -10,8 +10,13 @@ const sorted = (jobs: Jobs) => jobs.toSorted((one, other) => one.id - other.id);
 /** The transcriptions that wait or run, the oldest first: one list for the status bar and the recordings of notes. */
 export const transcriptionJobStore = createStore<{ jobs: Jobs }>(() => ({ jobs: [] }));
 
-export const upsertTranscriptionJob = (job: TranscriptionJob): void =>
+/** One that fails at once has ended before its request is answered. */
+const ended = new Set<number>();
+export function upsertTranscriptionJob(job: TranscriptionJob): void {
+	if (!isActive(job)) ended.add(job.id);
+	else if (ended.has(job.id)) return;
 	transcriptionJobStore.setState(({ jobs }) => ({ jobs: sorted(putActive(jobs, job, ({ id }) => id)) }));
+}
 export const replaceTranscriptionJobs = (jobs: Jobs): void =>
 	transcriptionJobStore.setState({ jobs: sorted(jobs.filter(isActive)) });
 
