@@ -23,6 +23,7 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	const [kept, changed, moved, deleted] = ["Kept", "Changed", "Moved", "Deleted"].map(
 		(title) => store.saveNote(title, "Body").note.id,
 	) as [number, number, number, number];
+	store.updateNote(moved, { transcript: "[]" }); // its last recording has left
 	query("UPDATE notes SET updated_at = '2024-01-01 00:00:00'");
 
 	const off = await start();

@@ -9,6 +9,7 @@ import { wholeNoteText } from "#utils/brews/wholeNoteText.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { hasTranscript } from "#utils/transcript/storedTranscript.ts";
 import type { MarkdownMirror } from "./markdownMirror.ts";
 import { type FiledNote, foldersIn, isWrittenByMirror, removeIfEmpty } from "./mirrorFiles.ts";
 import { type AskMirror, mirrorHere } from "./mirrorThread.ts";
@@ -189,8 +190,10 @@ export class NoteFiles {
 		this.isFailureKnown = hasFailed && (this.isFailureKnown || this.tellFailure(this.base ?? ""));
 		return !hasFailed;
 	}
-	private copy(note: NoteItem): Promise<Failure | void> {
-		const { id, folder_id, parent_note_id, transcript } = note;
+	private copy(stored: NoteItem): Promise<Failure | void> {
+		const { id, folder_id, parent_note_id } = stored;
+		const transcript = hasTranscript(stored.transcript) ? stored.transcript : null;
+		const note = { ...stored, transcript };
 		return this.change("Failed to write note file", { id }, async () => {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
