@@ -123,6 +123,16 @@ test("a letter every 50 ms, without a pause: it is stored within seconds, and ot
 	expect(isCalledSaved()).toBe(true);
 });
 
+test("the caret stays in its sentence when others change the words before it and behind it", () => {
+	const editor = new Editor({ extensions: editorKit({ hasBrewChips: false }) });
+	const session = new EditorSession(editor, "one two three four", () => {});
+	editor.commands.setTextSelection("one two ".length + 1);
+	session.take("New one two three 4");
+	editor.view.dispatch(editor.state.tr.insertText("and "));
+	expect(editor.getText()).toBe("New one two and three 4");
+	session.close();
+});
+
 test("words of a note that another program deletes wait for room on the disk", async () => {
 	const { store } = openTestStore();
 	const { id } = store.saveNote("Plan", "Half").note;

@@ -10,7 +10,7 @@ export interface Change {
 	slice: Slice;
 }
 
-/** What differs, from front to back: block by block, and inside a block only the letters. */
+/** What differs, from front to back: block by block, inside a block word by word, and of a word only the letters. */
 export function documentChanges(before: Node, after: Node): Change[] {
 	const changes: Change[] = [];
 	const replace = (from: number, to: number, newFrom: number, newTo: number) =>
@@ -33,8 +33,11 @@ export function documentChanges(before: Node, after: Node): Change[] {
 		if (old.node.isLeaf || !areAlike(old.node, now.node))
 			return replace(old.start, old.end, now.start, now.end);
 		if (!old.node.isTextblock) return compareChildren(old.node, now.node, oldInside, nowInside);
-		const inside = ({ start, end }: Placed) => ({ start: start + 1, end: end - 1 });
-		compareContent(old.node.content, now.node.content, inside(old), inside(now));
+		const [olds, nows] = [placed(wordsOf(old.node), oldInside), placed(wordsOf(now.node), nowInside)];
+		for (const { from, to, newFrom, newTo } of findDifferences(olds, nows, (a, b) => a.node.eq(b.node))) {
+			const [left, right] = [stretch(olds, from, to), stretch(nows, newFrom, newTo)];
+			compareContent(contentOf(left), contentOf(right), left, right);
+		}
 	};
 	/** From the first letter that differs to the last: a paragraph parted by Return has lost none. */
 	const compareContent = (old: Fragment, now: Fragment, oldPlace: Place, nowPlace: Place) => {
@@ -75,6 +78,14 @@ const areEqual = (old: Node, now: Node): boolean =>
 		old.childCount > 0 &&
 		areAlike(old, now) &&
 		old.children.every((child, at) => areEqual(child, now.child(at))));
+
+/** Each with the blanks behind it. */
+const wordsOf = ({ children }: Node): Node[] =>
+	children.flatMap((node) => {
+		if (!node.isText) return node;
+		let end = 0;
+		return (node.text?.match(/\S+\s*|\s+/g) ?? []).map((word) => node.cut(end, (end += word.length)));
+	});
 
 interface Place {
 	start: number;
