@@ -61,6 +61,8 @@ export class AudioStorageManager {
 	readonly spokenFolder: string;
 	/** Conversations keep both sides apart until their words are safe; these go along. Set by whoever keeps them. */
 	deleteSides: (ids: readonly number[] | "all") => void = () => {};
+	/** The files that "all" means. */
+	listSides: () => readonly string[] = () => [];
 
 	constructor(
 		dataPath: string,
@@ -163,8 +165,8 @@ export class AudioStorageManager {
 	}
 
 	getStorageUsage(): { fileCount: number; totalBytes: number } {
-		const files = this.list();
-		const sizes = files.map(({ path }) => statSync(path, { throwIfNoEntry: false })?.size ?? 0);
+		const files = [...this.list().map(({ path }) => path), ...this.listSides()];
+		const sizes = files.map((path) => statSync(path, { throwIfNoEntry: false })?.size ?? 0);
 		return { fileCount: files.length, totalBytes: sizes.reduce((sum, size) => sum + size, 0) };
 	}
 

@@ -14,7 +14,7 @@ test.each<[string, SavedPopoutState, object]>([
 	["on a display that has gone", { ...saved, x: 4000 }, byDefault],
 	["a size that is a text", { ...saved, width: "420" }, byDefault],
 	["a place that is a text", { ...saved, x: "100" }, byDefault],
-	["too large", { width: 900, height: 1200 }, { x: 516, y: 24, width: 900, height: 900 }],
+	["too large", { width: 900, height: 1200 }, { x: 516, y: 24, width: 900, height: 876 }],
 	["too small", { ...saved, width: 200, height: 200 }, { x: 100, y: 50, width: 340, height: 420 }],
 	["120 px of its title in sight", { ...saved, x: -300 }, { x: -300 }],
 	["less of its title in sight", { ...saved, x: -320 }, byDefault],

@@ -28,7 +28,8 @@ export function resolvePopoutBounds(saved: SavedPopoutState, workAreas: Rect[], 
 		height: Math.round(Math.min(Math.max(height, size.minHeight), area.height)),
 	});
 	const placeByDefault = (wanted: Size): Rect => {
-		const fitting = fitInto(primary, wanted);
+		const [width, height] = [primary.width - EDGE_GAP_PX, primary.height - EDGE_GAP_PX];
+		const fitting = fitInto({ ...primary, width, height }, wanted);
 		const x = primary.x + primary.width - fitting.width - EDGE_GAP_PX;
 		return { x: Math.round(x), y: Math.round(primary.y + EDGE_GAP_PX), ...fitting };
 	};

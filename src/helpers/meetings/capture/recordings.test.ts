@@ -457,12 +457,15 @@ test("both sides go when their recording is deleted or expires, and with all sou
 	const [one, old, other] = [await fail(), await fail(), await fail()];
 	const running = app.open(app.newNote());
 	const left = () => [one, old, other, running].map(({ sessionDir }) => existsSync(sessionDir));
+	const countFiles = () => app.audioStorageManager.getStorageUsage().fileCount;
+	expect(countFiles()).toBe(6);
 	app.audioStorageManager.deleteAudio(one.id);
 	await vi.waitFor(() => expect(left()).toEqual([false, true, true, true]));
 	utimesSync(app.audioStorageManager.getAudioPath(old.id)!, 0, 0);
 	app.audioStorageManager.cleanupExpiredAudio(30, app.store);
 	await vi.waitFor(() => expect(left()).toEqual([false, false, true, true]));
 	app.audioStorageManager.deleteAllAudio();
+	expect(countFiles()).toBe(0);
 	await vi.waitFor(() => expect(left()).toEqual([false, false, false, true]));
 });
 

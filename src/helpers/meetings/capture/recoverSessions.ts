@@ -18,7 +18,7 @@ const DAY_MS = 86_400_000;
 interface KeptNeeds {
 	batchRecordings: Pick<BatchRecordingManager, "files" | "roots" | "findFormerRoots" | "isOpen">;
 	recordingTranscription: Pick<RecordingTranscription, "register" | "isBusy" | "again">;
-	audioStorageManager: Pick<AudioStorageManager, "deleteSides">;
+	audioStorageManager: Pick<AudioStorageManager, "deleteSides" | "listSides">;
 	databaseManager: Pick<
 		DatabaseManager,
 		"audioRetentionDays" | "getKeptSettings" | "getTranscriptionById" | "listTranscriptionJobs" | "getNote"
@@ -37,6 +37,11 @@ export class KeptSessions {
 	constructor(private readonly needs: KeptNeeds) {
 		const { audioStorageManager, retranscription, recordingTranscription } = needs;
 		audioStorageManager.deleteSides = (which) => this.delete(which);
+		const listIdle = () => this.list().filter((session) => !recordingTranscription.isBusy(session));
+		audioStorageManager.listSides = () =>
+			listIdle()
+				.flatMap(tracksOf)
+				.map(({ path }) => path);
 		retranscription.findSides = (transcriptionId) => {
 			const session = this.find(transcriptionId);
 			return session && ((...job) => recordingTranscription.again(session, ...job));
