@@ -15,6 +15,7 @@ import {
 	useRef,
 	useState,
 } from "react";
+import { useTranslation } from "react-i18next";
 import { classes } from "#renderer/ui/classes.ts";
 import { BrewChipContext, type BrewChipHandlers } from "./BrewChipView.tsx";
 import { markdownClipboard } from "./clipboard.ts";
@@ -62,6 +63,7 @@ const BELOW_SELECTION = { placement: "bottom-start", offset: 4 } as const;
 export function RichTextEditor(props: RichTextEditorProps) {
 	const { value, placeholder, disabled = false, ariaLabel, editorRef, selectionActions } = props;
 	const { brewChipHandlers = noHandlers, enableBrewChips = true } = props;
+	const howToLeave = useTranslation().t("notes.editor.howToLeave"); // the Tab key writes here
 	const [extensions] = useState(() => editorKit({ placeholder, hasBrewChips: enableBrewChips }));
 	const editorProps = useMemo(
 		() => ({
@@ -74,9 +76,13 @@ export function RichTextEditor(props: RichTextEditorProps) {
 				focus: showCaret,
 			},
 			handleKeyDown: leadByKey,
-			attributes: { class: "prose", ...(ariaLabel && { "aria-label": ariaLabel, "aria-multiline": "true" }) },
+			attributes: {
+				class: "prose",
+				...(!disabled && { "aria-description": howToLeave }),
+				...(ariaLabel && { "aria-label": ariaLabel, "aria-multiline": "true" }),
+			},
 		}),
-		[ariaLabel],
+		[ariaLabel, disabled, howToLeave],
 	);
 	// What is pasted was read as Markdown or says itself what is bold: no rule looks for signs in it once more.
 	const options = { editable: !disabled, injectCSS: false, enablePasteRules: false };
