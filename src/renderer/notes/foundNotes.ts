@@ -3,7 +3,7 @@ import { joinFound } from "#utils/notes/joinFound.ts";
 import { findsTyped } from "#utils/notes/typedWords.ts";
 
 /** A backslash only keeps a sign from being a format. */
-const withPlainSigns = (text: string): string => text.replaceAll("\\", "").replaceAll("’", "'");
+const withPlainSigns = (text: string): string => text.replaceAll("\\", "");
 
 interface Search {
 	query: string;

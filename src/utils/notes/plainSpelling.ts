@@ -82,5 +82,5 @@ const anyOf = (plain: string): string =>
 export const anySpelling = (words: string): RegExp => {
 	const plain = Array.from(composed(words), (letter) => PLAIN.get(letter) ?? letter).join("");
 	const literal = plain.toLowerCase().replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-	return new RegExp(literal.replace(SPELLED, anyOf), "giu");
+	return new RegExp(literal.replace(SPELLED, anyOf).replace(/['’]/g, "['’]"), "giu");
 };

@@ -14,6 +14,7 @@ test.each([
 	["modele", "Modèle"],
 	["strasse", "Straße"],
 	["budget marta", "Marta's budget"],
+	["don't", "I don’t know"],
 	["Garden.", "The garden"],
 	["chairs, table?", "A table and chairs"],
 	["会議。", "次の会議は"],
