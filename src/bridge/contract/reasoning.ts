@@ -32,7 +32,10 @@ export const reasoning = domain({
 	),
 	llamaCppInstall: request("llama-cpp-install", as<() => Outcome & { message?: string }>()),
 	llamaCppUninstall: request("llama-cpp-uninstall", as<() => Outcome & { message?: string }>()),
-	llamaServerStart: request("llama-server-start", as<(modelId: string) => Result<{ port: number; key: string }>>()),
+	llamaServerStart: request(
+		"llama-server-start",
+		as<(modelId: string) => Result<{ port: number; key: string }>>(),
+	),
 	/** What the server is started with on this machine; null for a model that isn't local. */
 	getLocalModelContextWindow: request(
 		"local-model-context-window",
