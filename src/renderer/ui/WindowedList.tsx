@@ -1,6 +1,7 @@
 import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { classes } from "./classes.ts";
+import { useMarkedRows } from "./useMarkedRows.ts";
 
 const NEAR_END_PX = 80;
 
@@ -28,6 +29,8 @@ interface WindowedListProps<T> {
 	children: (item: T, index: number, isStop: boolean) => ReactNode;
 	/** Scrolls along, below the last row. */
 	end?: ReactNode;
+	/** What is copied of a marked row; it draws these words in an element with `data-words`. */
+	textOf?: (item: T) => string;
 	className?: string;
 }
 /** Scrolls through any number of rows, and draws only those in sight. It needs a height of its own. */
@@ -37,6 +40,7 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 	const box = useRef<HTMLDivElement>(null);
 	const [lastStop, setStop] = useState(props.firstStop ?? 0);
 	const stop = Math.min(lastStop, items.length - 1);
+	const marked = useMarkedRows(box, items, props.textOf);
 	// oxlint-disable-next-line react/incompatible-library -- no compiler memoizes our components
 	const rows = useVirtualizer({
 		count: items.length,
@@ -48,10 +52,10 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 		followOnAppend: followsEnd,
 		scrollEndThreshold: nearEnd,
 		scrollPaddingStart: currentTop,
-		// Out of sight it is still there: the focus may be in it.
+		// Out of sight some are still there: the focus may be in it, or the end of what is marked.
 		rangeExtractor: (range) => {
-			const inSight = defaultRangeExtractor(range);
-			return stop < 0 || inSight.includes(stop) ? inSight : [...inSight, stop].sort((a, b) => a - b);
+			const kept = [stop, ...marked.kept].filter((index) => index >= 0 && index < items.length);
+			return [...new Set([...defaultRangeExtractor(range), ...kept])].sort((a, b) => a - b);
 		},
 	});
 	const align = currentTop === undefined ? "auto" : "start";
@@ -84,6 +88,7 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 				style={{ height: rows.getTotalSize() }}
 				onFocus={(event) => setStop(Number(rowOf(event)?.dataset.index ?? lastStop))}
 				onKeyDown={goByArrow}
+				onCopy={marked.copy}
 			>
 				{drawn.map(({ key, index, start }) => (
 					<li

@@ -95,6 +95,7 @@ export function LiveTranscriptPanel(props: LiveTranscriptPanelProps) {
 					followsEnd
 					nearEnd={FOLLOW_PX}
 					startsAtEnd={!focus}
+					textOf={({ text }) => text}
 					className="live-lines"
 				>
 					{({ id, text, source, timestamp }, index, isStop) => {
@@ -104,7 +105,9 @@ export function LiveTranscriptPanel(props: LiveTranscriptPanelProps) {
 							<div className={classes("said", index === found && "is-lit")}>
 								<time>{formatClock(seconds)}</time>
 								<LiveSourceIcon source={source} />
-								<p dir="auto">{text}</p>
+								<p dir="auto" data-words>
+									{text}
+								</p>
 								<span className="tools">
 									<Button size="sm" tabIndex={tabIndex} onClick={() => onAskLine(seconds, text)}>
 										{t("chat.live.line.ask")}

@@ -19,6 +19,7 @@ import { type SpeakerEdits, SpeakerLabel } from "./SpeakerLabel.tsx";
 
 const LINE_PX = 40;
 const nothing: readonly never[] = [];
+const textOf = ({ text }: TranscriptSegment) => text;
 
 export interface TranscriptConversationViewProps extends SpeakerEdits {
 	segments: readonly TranscriptSegment[];
@@ -73,6 +74,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 			followsEnd={props.followsEnd}
 			startsAtEnd={props.startsAtEnd}
 			end={props.end}
+			textOf={textOf}
 			className={classes("transcript", props.className)}
 		>
 			{(line, index, isStop) => {
@@ -115,7 +117,11 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 									)}
 								</div>
 							)}
-							<span dir="auto" className={classes(!isStored && line.timestamp === undefined && "unfinished")}>
+							<span
+								dir="auto"
+								data-words
+								className={classes(!isStored && line.timestamp === undefined && "unfinished")}
+							>
 								{line.text}
 							</span>
 						</div>
