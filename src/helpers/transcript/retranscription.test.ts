@@ -138,7 +138,11 @@ test("a note that keeps the lines of several speakers can get the new words all 
 	expect(await retranscription.retry(id, local)).toMatchObject({ notice: "multi_speaker_range" });
 	expect([wordsOf(noteId)?.includes("olla"), unread()]).toEqual([true, []]);
 	expect(retranscription.takeWords(id)).toBe(true);
-	expect(parseTranscriptSegments(wordsOf(noteId)).map(({ text }) => text)).toEqual(["new words", "later"]);
+	const taken = parseTranscriptSegments(wordsOf(noteId)).map(({ text, speaker }) => [text, speaker]);
+	expect(taken).toEqual([
+		["new words", undefined],
+		["later", undefined],
+	]);
 	expect([unread().map((recording) => recording.id), noteChanges.brewRewritten.mock.calls.length]).toEqual([
 		[id],
 		1,

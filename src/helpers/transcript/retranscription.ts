@@ -246,8 +246,9 @@ export class Retranscription {
 			store.markSummarised([id], false);
 			const recordings = store.getTranscriptionsForNote(note.id);
 			const others = resolveNoteTranscriptExtraction(note.transcript, text, id, recordings);
-			const transcript = "transcript" in others ? others.transcript : note.transcript;
-			return this._addWords(id, { ...note, transcript }, text);
+			const { transcript, moved } = "skip" in others ? { ...note, moved: [] } : others;
+			const hasOthers = moved.some(({ source }) => source === "system");
+			return this._addWords(id, { ...note, transcript }, text, hasOthers);
 		});
 		return this._followNote(replaced, id).note !== undefined;
 	}
@@ -290,15 +291,16 @@ export class Retranscription {
 		return before.status === "failed" ? this._addWords(before.id, note, text) : null;
 	}
 	/** The first transcription had failed: the note has never had these words. */
-	private _addWords(id: number, note: NoteItem, text: string): TranscriptReplaced | null {
+	private _addWords(id: number, note: NoteItem, text: string, hasOthers = false): TranscriptReplaced | null {
 		const { databaseManager: store } = this.needs;
 		const isThere = parseTranscriptSegments(note.transcript).some((line) => line.transcriptionId === id);
 		if (isThere) return null;
 		const jobs = store.listTranscriptionJobs({ transcriptionId: id });
 		// Only captures of calls and rooms have such a job: who speaks there, nobody knows.
-		const words = jobs.some(({ kind }) => kind === "initial")
-			? [{ text, source: "mic" as const, transcriptionId: id }]
-			: legacyPlainTextSegments(text);
+		const words =
+			hasOthers || jobs.some(({ kind }) => kind === "initial")
+				? [{ text, source: "mic" as const, transcriptionId: id }]
+				: legacyPlainTextSegments(text);
 		const recordings = store.getTranscriptionsForNote(note.id);
 		return store.updateNote(note.id, { transcript: addLateWords(note.transcript, words, recordings, id) });
 	}
