@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer as createHttpServer } from "node:http";
 import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
@@ -76,6 +76,22 @@ test("a page that crashes says so each time, and comes back by itself", async ()
 		expect([page.isCrashed, await page.run("typeof appBridge")]).toEqual([false, "object"]);
 		await until(() => page.run("document.hasFocus()")); // what is typed goes on into it
 	}
+});
+
+test("after the process that opens windows has died, the next window opens in the same browser", async () => {
+	await open();
+	const browser = await browserPid();
+	const parentOf = (pid: number) =>
+		Number(/PPid:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, "utf8"))?.[1] ?? 0);
+	const isOurs = (pid: number): boolean => pid === browser || (pid > 1 && isOurs(parentOf(pid)));
+	const found = (await running.desktop.run("pgrep", "-f", "type=renderer.*extension-process")).split("\n");
+	const workers = found.map(Number).filter(isOurs);
+	expect(workers).toHaveLength(1);
+	process.kill(workers[0]!, "SIGKILL");
+	await until(() => !existsSync(`/proc/${workers[0]}`));
+	const window = await open("?next");
+	expect([await window.page.run("location.search"), await browserPid()]).toEqual(["?next", browser]);
+	running.complaints.length = 0; // of the first try
 });
 
 test("what is asked of a page that closes, or has closed, fails at once", async () => {

@@ -326,6 +326,7 @@ export class Browser {
 	private receive(method: string, params: never, session: string): void {
 		if (method === "Target.attachedToTarget") this.attached(params);
 		else if (method === "Target.detachedFromTarget") this.detached(params);
+		else if (method === "Inspector.targetCrashed" && session === this.extension) this.loseExtension(session);
 		else if (method === "Runtime.bindingCalled" && session === this.extension) this.windowReported(params);
 		else this.events.emit("event", method, params, session);
 	}
@@ -335,9 +336,14 @@ export class Browser {
 	}
 
 	private detached({ sessionId }: { sessionId: string }): void {
-		this.abandonCalls(sessionId, "the page has gone");
-		if (sessionId === this.extension) this.forgetExtension();
+		if (sessionId === this.extension) this.loseExtension(sessionId);
+		else this.abandonCalls(sessionId, "the page has gone");
 		this.events.emit("detached", sessionId);
+	}
+	/** Its process may die alone, and what is asked of it then gets no answer. */
+	private loseExtension(session: string): void {
+		this.forgetExtension();
+		this.abandonCalls(session, "the worker that opens windows has gone");
 	}
 
 	private attached(event: { sessionId: string; targetInfo: TargetInfo }): void {
