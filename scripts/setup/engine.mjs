@@ -30,7 +30,7 @@ export class Engine {
 
 	/**
 	 * `package` tells version and integrity of the sources, `prepareSources` answers the folder where they lie; one that
-	 * it makes belongs into the folder that it is given.
+	 * it makes belongs into the folder that it is given. `changes` is what it writes into them.
 	 */
 	constructor(recipe) {
 		this.#recipe = recipe;
@@ -73,8 +73,9 @@ export class Engine {
 	/** Another one when the sources or the way to compile them change. */
 	#getVersion() {
 		if (this.#version) return this.#version;
-		const { version, integrity } = this.#recipe.package();
-		const hash = createHash("sha256").update(integrity + this.#getOptions());
+		const { changes = "", package: getPackage } = this.#recipe;
+		const { version, integrity } = getPackage();
+		const hash = createHash("sha256").update(integrity + this.#getOptions() + changes);
 		this.#version = `${version}-${hash.digest("hex").slice(0, 8)}`;
 		return this.#version;
 	}

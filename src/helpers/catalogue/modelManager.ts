@@ -2,7 +2,7 @@ import { statSync } from "node:fs";
 import { mkdir, readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { LlamaServerManager } from "#helpers/reasoning/llamaServer.ts";
+import type { LlamaAccess, LlamaServerManager } from "#helpers/reasoning/llamaServer.ts";
 import type { InferenceOptions } from "#helpers/reasoning/llamaWire.ts";
 import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
 import type { LocalProviderData, ModelDefinition } from "#models/builtInCatalogue.ts";
@@ -157,14 +157,14 @@ export class ModelManager {
 		}
 	}
 
-	/** Answers the port, which windows may talk to. */
-	async startServer(modelId: string): Promise<number> {
+	/** Answers its port and key: windows may talk to it. */
+	async startServer(modelId: string): Promise<LlamaAccess> {
 		const found = this.needs.localModelCatalog.findLocalModelById(modelId);
 		if (!found) throw new ModelError(`Model "${modelId}" not found`, "MODEL_NOT_FOUND", { modelId });
 		const path = join(this.modelsDir, found.model.fileName);
-		const port = await this.serverManager.start(path, this._startOptions(modelId));
+		const access = await this.serverManager.start(path, this._startOptions(modelId));
 		this.currentServerModelId = modelId;
-		return port;
+		return access;
 	}
 	/** Loads a model before it is needed. False when it can't be run. */
 	async prewarmServer(modelId: string): Promise<boolean> {

@@ -40,7 +40,7 @@ test("a smaller window is served by the running server, a larger one by a new on
 	const stranger = createServer().listen(8200, "127.0.0.1");
 	stranger.on("error", () => {}); // somebody has it already, which will do
 	onTestFinished(() => void stranger.close());
-	const port = await server.start(model, { contextSize: 8192 });
+	const { port } = await server.start(model, { contextSize: 8192 });
 	expect(port).not.toBe(8200);
 	await server.start(model, { contextSize: 4096 });
 	await server.start(model, { contextSize: 16_384 });
@@ -129,10 +129,12 @@ test("a stop ends the whole start, and whoever waits behind it", async () => {
 test("it ends after a while without work, but never while it answers, whoever asked", async () => {
 	server = create(1000);
 	engine.script({ answers: [{ afterMs: 1500 }] });
-	const port = await server.start(model);
+	const { port, key } = await server.start(model);
 	const body = JSON.stringify({ messages: ask("directly") });
-	const direct = fetch(`http://127.0.0.1:${port}/v1/chat/completions`, { method: "POST", body });
-	expect((await direct).status).toBe(200);
+	const askDirectly = (headers: Record<string, string>) =>
+		fetch(`http://127.0.0.1:${port}/v1/chat/completions`, { method: "POST", headers, body });
+	expect((await askDirectly({})).status).toBe(401); // other users and web pages
+	expect((await askDirectly({ Authorization: `Bearer ${key}` })).status).toBe(200);
 	await expect.poll(() => server.getStatus()).toMatchObject({ running: false, port: null, backend: null });
 	expect(await infer(model, "again")).toBe("again");
 });

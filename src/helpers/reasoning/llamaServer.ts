@@ -31,6 +31,7 @@ export interface LlamaStartOptions {
 	contextSize?: number;
 	threads?: number;
 }
+export type LlamaAccess = Pick<EngineProcess, "port" | "key">;
 interface Server {
 	run: EngineProcess;
 	modelPath: string;
@@ -75,11 +76,11 @@ export class LlamaServerManager {
 		};
 	}
 
-	/** Leaves a server alone that runs this model with at least this window. Answers its port. */
-	start(modelPath: string, options: LlamaStartOptions = {}): Promise<number> {
+	/** Leaves a server alone that runs this model with at least this window. Answers what others need to ask it. */
+	start(modelPath: string, options: LlamaStartOptions = {}): Promise<LlamaAccess> {
 		return this._inTurn(async (cancelled) => {
-			const server = await this._serve(modelPath, options, cancelled);
-			return server.run.port;
+			const { port, key } = (await this._serve(modelPath, options, cancelled)).run;
+			return { port, key };
 		});
 	}
 
@@ -176,6 +177,7 @@ export class LlamaServerManager {
 				command,
 				args: (port: number) => serverArguments({ ...wanted, port, backend }),
 				env: engineEnvironment(command, process.env.INTELLIGENCE_GPU_INDEX),
+				keyName: "LLAMA_API_KEY",
 				ports: PORTS,
 				startLimitMs: START_LIMIT_MS,
 				isAnswering,
@@ -210,6 +212,7 @@ export class LlamaServerManager {
 		const sent = requestLocal({
 			hostname,
 			port: server.run.port,
+			key: server.run.key,
 			path: "/v1/chat/completions",
 			idleLimitMs: REQUEST_IDLE_LIMIT_MS,
 			body: { type: "application/json", bytes },
@@ -267,7 +270,7 @@ export class LlamaServerManager {
 		const timer = setTimeout(() => {
 			const stop = this._inTurn(async () => {
 				if (this.idleTimer !== timer || this.server !== server) return; // used again meanwhile
-				if (server.answers.size > 0 || (await isBusy(server.run.port))) return this._armIdleTimer(server);
+				if (server.answers.size > 0 || (await isBusy(server.run))) return this._armIdleTimer(server);
 				const facts = { idleTimeoutMs, model: basename(server.modelPath) };
 				log.info("llama-server idle timeout reached, stopping to free VRAM", facts, scope);
 				await this._stopServer();
@@ -320,11 +323,12 @@ const isAnswering = (port: number): Promise<boolean | "loading"> =>
 const isHealthy = async (port: number): Promise<boolean> => (await isAnswering(port)) === true;
 
 /** Windows also talk to its port, past us. A server that doesn't say what it does may be stopped. */
-async function isBusy(port: number): Promise<boolean> {
+async function isBusy({ port, key }: LlamaAccess): Promise<boolean> {
 	try {
 		const { text } = await requestLocal({
 			hostname,
 			port,
+			key,
 			path: "/slots",
 			idleLimitMs: HEALTH_CHECK_TIMEOUT_MS,
 		});

@@ -109,6 +109,18 @@ test("a server that joins the port later gets no sound either", async () => {
 	for (let turn = 0; turn < 5; turn++) expect(await hear()).toMatchObject({ text: SENTENCE });
 });
 
+test("nobody else can have it load another model", async () => {
+	const { hear, port, pid } = createManager();
+	await hear();
+	const other = createManager("Foreign words.");
+	const form = new FormData();
+	form.set("model", join(other.modelsDir, "ggml-base.bin"));
+	const path = /--request-path\0([^\0]+)/.exec(readFileSync(`/proc/${pid()}/cmdline`, "utf8"))?.[1];
+	const reply = await fetch(`http://127.0.0.1:${port()}${path}/load`, { method: "POST", body: form });
+	expect(reply.ok).toBe(false);
+	expect(await hear()).toMatchObject({ text: SENTENCE });
+});
+
 test("a damaged model is named as the reason", async () => {
 	const { manager, modelsDir } = createManager();
 	truncateSync(join(modelsDir, "ggml-base.bin"), 3_000_000);

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
+import { startSpeechServer } from "#testing/speechServer.ts";
 import { installStandInWhisper, type StandInWhisper, speak } from "#testing/standInWhisper.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { pcm16ToWav } from "#utils/speech/wav.ts";
@@ -203,14 +204,12 @@ test("quitting ends a server that is still starting, and nothing starts another"
 });
 
 test("a server on another machine is asked until the next local start", async () => {
-	const other = createManager(engine.modelsDir);
-	await other.startServer("base");
-	const address = `http://127.0.0.1:${other.getServerStatus().port}`;
-	expect(await manager.transcribeViaLan(speak(SENTENCE), address)).toEqual({ success: true, text: SENTENCE });
+	const other = await startSpeechServer(() => ({ body: { text: SENTENCE } }));
+	expect(await manager.transcribeViaLan(tone(2), other.url)).toEqual({ success: true, text: SENTENCE });
 	expect(manager.getServerStatus()).toMatchObject({ isRemote: true, running: true });
 	await manager.startServer("base");
 	expect(manager.getServerStatus()).toMatchObject({ isRemote: false, modelName: "base" });
-	await Promise.all([manager.stopServer(), other.dispose()]);
+	other.end();
 	const nowhere = "http://127.0.0.1:9"; // the other's port may have a new server
 	await expect(manager.transcribeViaLan(speak(SENTENCE), nowhere)).rejects.toThrow(
 		"Remote whisper-server unreachable",

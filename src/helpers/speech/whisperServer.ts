@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { EventEmitter } from "node:events";
 import { existsSync } from "node:fs";
 import { cpus } from "node:os";
@@ -66,6 +67,8 @@ interface Server {
 	run: { process: EngineProcess; configuration: Configuration } | null;
 	hostname: string;
 	port: number;
+	/** What its addresses begin with. */
+	path: string;
 	isReady: boolean;
 }
 
@@ -140,12 +143,15 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 		if (!command) throw new Error("whisper-server binary not found");
 		if (!existsSync(modelPath)) throw new Error(`Model file not found: ${modelPath}`);
 		this.useCuda = useCuda;
+		// Builds of others know no key. Nobody finds this path in a browser, whose pages could have them load another model.
+		const path = `/${randomUUID()}`;
 		const program = {
 			title: "whisper-server",
 			name: "whisper",
 			command,
-			args: (port: number) => buildWhisperServerArgs({ ...options, modelPath, port, threads }),
+			args: (port: number) => buildWhisperServerArgs({ ...options, modelPath, port, path, threads }),
 			env: this._environment(command, useCuda),
+			keyName: "WHISPER_API_KEY",
 			ports: PORTS,
 			startLimitMs: START_LIMIT_MS,
 			isAnswering: (port: number) => isAnswering({ hostname: LOCALHOST, port }),
@@ -162,7 +168,7 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 		}
 		const { port } = child;
 		const run = { process: child, configuration: wanted };
-		const server: Server = { run, hostname: LOCALHOST, port, isReady: true };
+		const server: Server = { run, hostname: LOCALHOST, port, path, isReady: true };
 		this.server = server;
 		this._startHealthCheck(server);
 		log.info("whisper-server started successfully", { port, model: basename(modelPath), useCuda }, scope);
@@ -223,12 +229,17 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 	}
 
 	private async _infer(
-		{ hostname, port }: Server,
+		{ run, hostname, port, path }: Server,
 		body: { type: string; bytes: Uint8Array },
 		signal?: AbortSignal,
 	): Promise<unknown> {
-		const target = { hostname, port, path: "/inference", idleLimitMs: REQUEST_IDLE_LIMIT_MS };
-		const { status, text } = await requestLocal({ ...target, body, signal }).catch((error: unknown) => {
+		const target = { hostname, port, path: `${path}/inference`, key: run?.process.key };
+		const { status, text } = await requestLocal({
+			...target,
+			idleLimitMs: REQUEST_IDLE_LIMIT_MS,
+			body,
+			signal,
+		}).catch((error: unknown) => {
 			if (signal?.aborted) throw new Error(CANCELLED);
 			if (error instanceof IdleError) throw new Error("whisper-server request timed out");
 			throw new Error(`whisper-server request failed: ${errorMessage(error)}`);
@@ -279,7 +290,7 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 	async connectRemote(address: string): Promise<void> {
 		const { hostname, port, protocol } = new URL(address);
 		const remote = { hostname, port: Number(port) || (protocol === "https:" ? 443 : 80) };
-		const server: Server = { ...remote, run: null, isReady: true };
+		const server: Server = { ...remote, path: "", run: null, isReady: true };
 		if (!(await isAnswering(server))) {
 			throw new Error(`Remote whisper-server unreachable at ${hostname}:${server.port}`);
 		}

@@ -132,7 +132,7 @@ export async function createAgentModel(config: AgentModelConfig): Promise<AgentM
 			throw Object.assign(new Error(error || "Failed to start local model server"), { code });
 		}
 		const base = `http://127.0.0.1:${started.port}/v1`;
-		return { model: createOwnModel(provider, { base, key: "" }, model), temperature: TEMPERATURE };
+		return { model: createOwnModel(provider, { base, key: started.key }, model), temperature: TEMPERATURE };
 	}
 	if (route === "lan" && !lanUrl?.trim()) throw new Error("No self-hosted server URL is set for chat.");
 	if (!isProvider(provider)) throw new Error(`Unsupported reasoning provider: ${provider}`);

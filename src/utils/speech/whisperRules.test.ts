@@ -19,9 +19,9 @@ test.each([
 });
 
 test("the server's command line", () => {
-	const options = { modelPath: "/m/ggml-base.bin", port: 8178, threads: 6 };
+	const options = { modelPath: "/m/ggml-base.bin", port: 8178, path: "/p", threads: 6 };
 	const plain =
-		"--model /m/ggml-base.bin --host 127.0.0.1 --port 8178 --threads 6 --language auto --max-context 64";
+		"--model /m/ggml-base.bin --host 127.0.0.1 --port 8178 --request-path /p --threads 6 --language auto --max-context 64";
 	expect(buildWhisperServerArgs({ ...options, vadEnabled: true }).join(" ")).toBe(plain);
 	expect(buildWhisperServerArgs({ ...options, vadEnabled: true, vadModelPath: "/v.bin" }).join(" ")).toBe(
 		`${plain} --vad --vad-model /v.bin --vad-threshold 0.5 --vad-min-speech-duration-ms 250 ` +

@@ -15,6 +15,8 @@ export interface VadArguments {
 interface WhisperServerArguments extends VadArguments {
 	modelPath: string;
 	port: number;
+	/** What all its addresses begin with. */
+	path: string;
 	threads?: number;
 	language?: string;
 }
@@ -44,14 +46,14 @@ export function getVadSignature(vad: VadArguments): string {
 }
 
 export function buildWhisperServerArgs(options: WhisperServerArguments): string[] {
-	const { modelPath, port, threads, language } = options;
+	const { modelPath, port, path, threads, language } = options;
 	const vadModel = activeVadModel(options);
 	const vadConfig = sanitizeWhisperVadConfig(options.vadConfig);
 	const vadValues = Object.entries(vadFlags).flatMap(([field, flag]) => [
 		flag,
 		String(vadConfig[field as keyof WhisperVadConfig]),
 	]);
-	const args = ["--model", modelPath, "--host", "127.0.0.1", "--port", String(port)];
+	const args = ["--model", modelPath, "--host", "127.0.0.1", "--port", String(port), "--request-path", path];
 	if (threads) args.push("--threads", String(threads));
 	args.push("--language", language || "auto"); // the server's own default is English
 	args.push("--max-context", String(MAX_CONTEXT_TOKENS));

@@ -1,4 +1,5 @@
 import { type ChildProcess } from "node:child_process";
+import { randomUUID } from "node:crypto";
 import { once } from "node:events";
 import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -29,6 +30,8 @@ export interface EngineProgram {
 	/** Where it runs; its own folder when absent. */
 	cwd?: string;
 	env: NodeJS.ProcessEnv;
+	/** The variable in which it looks for its key: a command line can be read by every user of the computer. */
+	keyName?: string;
 	ports: readonly [first: number, last: number];
 	startLimitMs: number;
 	/** Some take their port before they are ready. One that says "loading" gets the time that it needs. */
@@ -62,6 +65,8 @@ export class PortTaken extends Error {}
 
 /** One run of a server program. What becomes of it hangs on it, so that its late end never touches the next run. */
 export class EngineProcess {
+	/** Whoever asks it shows this: other users and the pages of a browser reach its port, too. */
+	readonly key = randomUUID();
 	private readonly child: ChildProcess;
 	private readonly startedAt = performance.now();
 	private readonly closed: Promise<unknown>;
@@ -73,11 +78,11 @@ export class EngineProcess {
 		readonly port: number,
 		private readonly needs: EngineNeeds,
 	) {
-		const { title, name, command, args, env, cwd = dirname(command) } = program;
+		const { title, name, command, args, env, keyName, cwd = dirname(command) } = program;
 		const { log, pidFile } = needs;
 		this.child = startProcess(command, args(port), {
 			// Its threads would wait for each other in busy loops: on a busy computer 10 s for an answer of 0.3 s.
-			env: { OMP_WAIT_POLICY: "passive", ...env },
+			env: { OMP_WAIT_POLICY: "passive", ...env, ...(keyName && { [keyName]: this.key }) },
 			cwd,
 			detached: process.platform !== "win32", // a group of its own, so that its children end with it
 			stdio: ["ignore", "pipe", "pipe"],

@@ -10,6 +10,8 @@ interface LocalRequest {
 	/** POST with a body, else GET. */
 	method?: string;
 	body?: { type: string; bytes: Uint8Array };
+	/** Of a server that answers nobody else. */
+	key?: string;
 	signal?: AbortSignal;
 }
 interface LocalReply {
@@ -21,12 +23,16 @@ export class IdleError extends Error {}
 /** A request to a server of ours. Each has a connection of its own: a kept one may belong to a server that is gone. */
 export const requestLocal = ({
 	body,
+	key,
 	method = body ? "POST" : "GET",
 	idleLimitMs,
 	...options
 }: LocalRequest): Promise<LocalReply> =>
 	new Promise((resolve, reject) => {
-		const headers = body && { "Content-Type": body.type, "Content-Length": body.bytes.length };
+		const headers = {
+			...(body && { "Content-Type": body.type, "Content-Length": body.bytes.length }),
+			...(key && { Authorization: `Bearer ${key}` }),
+		};
 		const sent = request({ ...options, method, headers, agent: false, timeout: idleLimitMs }, (reply) => {
 			// The only way to fail here is a server that dies while it answers.
 			text(reply).then(

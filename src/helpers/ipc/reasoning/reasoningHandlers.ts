@@ -85,11 +85,13 @@ export const llamaHandlers = (hub: {
 }) =>
 	({
 		llamaServerStart: async (modelId) => {
-			const port = await settle(hub.modelManager.startServer(modelId).then((port) => ({ ...done, port })));
+			const access = await settle(
+				hub.modelManager.startServer(modelId).then((access) => ({ ...done, ...access })),
+			);
 			inBackground(debugLogger, "Saving the configuration", () =>
 				hub.environmentManager.saveAllKeysToEnvFile(),
 			);
-			return port;
+			return access;
 		},
 		llamaServerStop: () => settle(hub.modelManager.stopServer().then(() => done)),
 		llamaServerStatus: () => hub.modelManager.getServerStatus(),

@@ -20,7 +20,7 @@ const members = {
 	getGroqKey: async () => "sk-groq",
 	getOpenRouterKey: async () => "sk-router",
 	getServerKey: async () => "own",
-	llamaServerStart: async () => ({ success: true, port: 8200 }),
+	llamaServerStart: async () => ({ success: true, port: 8200, key: "" }),
 	getLocalModelContextWindow: vi.fn<() => Promise<object>>(async () => ({
 		success: true,
 		contextTokens: 32_768,
