@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
@@ -178,6 +178,15 @@ test("a piece on which the engine crashes costs its own words, and two in a row 
 	expect(engine.requests()).toHaveLength(2 + 3 + 1 + 2 * 2);
 	engine.script({ answers: [{ crashes: true }] });
 	await expect(manager.transcribeLocalWhisper(recording, vad)).rejects.toThrow(/socket hang up|ECONNRESET/);
+});
+
+test("an engine that was built anew takes over at the next dictation", async () => {
+	await manager.startServer("base");
+	await manager.startServer("base");
+	expect(engine.starts()).toHaveLength(1);
+	utimesSync(manager.serverManager.getServerBinaryPath()!, 0, 0);
+	await manager.startServer("base");
+	expect(engine.starts().map(({ pid }) => isAlive(pid))).toEqual([false, true]);
 });
 
 test("without a working graphics driver the processor takes over", async () => {

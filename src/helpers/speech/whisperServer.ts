@@ -126,7 +126,7 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 
 	private async _canServe(wanted: Configuration): Promise<boolean> {
 		const run = this._isReady() ? this.server?.run : null;
-		if (!run || !isSame(run.configuration, wanted)) return false;
+		if (!run || run.process.isOutdated || !isSame(run.configuration, wanted)) return false;
 		if (await run.process.hasPortAlone()) return true;
 		this.needs.log.warn("Another program listens on whisper-server's port", undefined, scope);
 		return false;

@@ -1,6 +1,7 @@
 import { type ChildProcess } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
+import { statSync } from "node:fs";
 import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { startProcess } from "#shell/processes/startProcess.ts";
@@ -50,6 +51,8 @@ export interface EngineNeeds {
 	log: Log;
 }
 
+const changedAt = (file: string) => statSync(file, { throwIfNoEntry: false })?.mtimeMs;
+
 /** The program ended instead of getting ready. */
 export class EngineEnded extends Error {
 	constructor(
@@ -67,6 +70,7 @@ export class PortTaken extends Error {}
 export class EngineProcess {
 	/** Whoever asks it shows this: other users and the pages of a browser reach its port, too. */
 	readonly key = randomUUID();
+	private readonly builtAt: number | undefined;
 	private readonly child: ChildProcess;
 	private readonly startedAt = performance.now();
 	private readonly closed: Promise<unknown>;
@@ -80,6 +84,7 @@ export class EngineProcess {
 	) {
 		const { title, name, command, args, env, keyName, cwd = dirname(command) } = program;
 		const { log, pidFile } = needs;
+		this.builtAt = changedAt(command);
 		this.child = startProcess(command, args(port), {
 			// Its threads would wait for each other in busy loops: on a busy computer 10 s for an answer of 0.3 s.
 			env: { OMP_WAIT_POLICY: "passive", ...env, ...(keyName && { [keyName]: this.key }) },
@@ -107,6 +112,11 @@ export class EngineProcess {
 
 	get hasEnded(): boolean {
 		return this.end !== null;
+	}
+
+	/** A newer build has taken the place of its program. */
+	get isOutdated(): boolean {
+		return (changedAt(this.program.command) ?? this.builtAt) !== this.builtAt;
 	}
 
 	/** Whether everything that is sent to its port reaches it, and nobody else. */
