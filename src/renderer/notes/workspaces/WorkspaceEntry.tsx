@@ -1,6 +1,5 @@
-import "./switcher.css";
 import { FolderOpen, type LucideIcon, Pencil, Trash2 } from "lucide-react";
-import type { KeyboardEvent, SyntheticEvent } from "react";
+import { type KeyboardEvent, type SyntheticEvent, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -25,6 +24,9 @@ export function WorkspaceEntry(props: WorkspaceEntryProps) {
 	const { t } = useTranslation();
 	const hasFiles = useSettingsStore((state) => state.noteFilesEnabled);
 	const isOwn = !workspace.is_default;
+	/** Its buttons take the place of the count. Those of 300 entries kept the menu from opening for a second. */
+	const [isChosen, setIsChosen] = useState(false);
+	const toolCount = (hasFiles ? 1 : 0) + (isOwn ? 2 : 0);
 	const showFolder = () =>
 		inBackground(logger, "Showing a workspace's folder", bridge.showFolderInExplorer(workspace.name));
 	/** Keyboards have no way to the buttons, but these. */
@@ -35,26 +37,37 @@ export function WorkspaceEntry(props: WorkspaceEntryProps) {
 		act();
 	};
 	return (
-		<div className="contents" role="none" onKeyDown={press}>
+		<div
+			className="contents"
+			role="none"
+			onKeyDown={press}
+			onPointerEnter={() => setIsChosen(true)}
+			onPointerLeave={() => setIsChosen(false)}
+			onFocus={() => setIsChosen(true)}
+			onBlur={() => setIsChosen(false)}
+		>
 			<MenuItem
 				isChecked={isActive}
 				onSelect={onChoose}
 				end={
-					<span className="workspace-end">
-						<span className="count-of">{count || undefined}</span>
-						<span className="tools">
-							{hasFiles && (
-								<Tool
-									icon={FolderOpen}
-									label={t("notes.context.showInFileManager", { manager: fileManagerName() })}
-									act={showFolder}
-								/>
-							)}
-							{isOwn && <Tool icon={Pencil} label={t("notes.context.rename")} hotkey="F2" act={onRename} />}
-							{isOwn && (
+					<span
+						className="flex h-6 items-center justify-end [&_.btn]:size-6"
+						style={{ minWidth: `${toolCount * 1.5}rem` }}
+					>
+						{(!isChosen || toolCount === 0) && (count || undefined)}
+						{isChosen && hasFiles && (
+							<Tool
+								icon={FolderOpen}
+								label={t("notes.context.showInFileManager", { manager: fileManagerName() })}
+								act={showFolder}
+							/>
+						)}
+						{isChosen && isOwn && (
+							<>
+								<Tool icon={Pencil} label={t("notes.context.rename")} hotkey="F2" act={onRename} />
 								<Tool icon={Trash2} label={t("notes.context.delete")} hotkey="Delete" act={onDelete} />
-							)}
-						</span>
+							</>
+						)}
 					</span>
 				}
 			>
