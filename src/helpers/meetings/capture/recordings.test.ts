@@ -61,10 +61,11 @@ test("both sides of a conversation come into the note as it is by then, and the 
 test.each([
 	["headphones", false, 2],
 	["loudspeakers, which the microphone hears", true, 1],
+	["nobody who could take out an echo", null, 1],
 ])("who greets in the same words as the others, with %s", async (_case, hasEcho, count) => {
 	const app = startRecordings(undefined, undefined, {
 		withoutEcho: async (session, tracks) => {
-			if (!hasEcho) return [...tracks];
+			if (!hasEcho) return hasEcho === null ? null : [...tracks];
 			const [mic, system] = tracks as [RecordedTrack, RecordedTrack];
 			copyFileSync(mic.path, cleanedPath(session));
 			return [{ ...mic, path: cleanedPath(session) }, system];

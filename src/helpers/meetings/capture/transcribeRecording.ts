@@ -259,7 +259,7 @@ export class RecordingTranscription {
 		this.busy.add(session.folder);
 		try {
 			const streamed = this.findStreamed(session, hearing.streamed);
-			const tracks = await this.takeEchoOut(session, pieces);
+			const { tracks, hadEcho } = await this.takeEchoOut(session, pieces);
 			const heard = await transcribeSession(streamed?.partsOf(tracks) ?? tracks, {
 				startedAt: session.startedAt,
 				chunkSeconds,
@@ -284,7 +284,6 @@ export class RecordingTranscription {
 					(session.lostAt ?? []).map(gapLine),
 				);
 				const all = insertByTime(known, heard.segments);
-				const hadEcho = tracks.some(({ path }) => path === cleanedPath(session));
 				const lines = hadEcho ? withoutEchoedLines(all) : all; // with headphones both may say the same
 				const gaps = joinMissing(lost).map(({ source, from }) => gapLine({ source, timestamp: from }));
 				return { chunkErrors, segments: lines.length > 0 ? insertByTime(lines, gaps) : [] };
@@ -300,15 +299,21 @@ export class RecordingTranscription {
 	}
 
 	/** Of hours of sound that takes minutes, so the next start uses what there is. */
-	private async takeEchoOut(session: StoredSession, pieces?: HeardPieces): Promise<RecordedTrack[]> {
+	private async takeEchoOut(
+		session: StoredSession,
+		pieces?: HeardPieces,
+	): Promise<{ tracks: RecordedTrack[]; hadEcho: boolean }> {
 		const tracks = tracksOf(session);
 		const cleaned = cleanedPath(session);
+		if (pieces?.hadEcho === false) return { tracks, hadEcho: false };
 		const isDone = pieces?.hadEcho && statSync(cleaned, { throwIfNoEntry: false })?.size === tracks[0]?.bytes;
-		if (pieces?.hadEcho === false) return tracks;
-		if (isDone) return tracks.map((track) => (track.source === "mic" ? { ...track, path: cleaned } : track));
-		const found = await this.needs.withoutEcho(session, tracks);
-		if (pieces) pieces.hadEcho = found.some(({ path }) => path === cleaned);
-		return found;
+		const withCopy = () =>
+			tracks.map((track) => (track.source === "mic" ? { ...track, path: cleaned } : track));
+		const found = isDone ? withCopy() : await this.needs.withoutEcho(session, tracks);
+		if (!found) return { tracks, hadEcho: true }; // perhaps: then what both sides say alike tells
+		const hadEcho = found.some(({ path }) => path === cleaned);
+		if (pieces && !isDone) pieces.hadEcho = hadEcho;
+		return { tracks: found, hadEcho };
 	}
 
 	/** What was heard while it ran stays: only the rest is recognised. */

@@ -48,19 +48,22 @@ function record(program: string, systemLevel: number, patienceMs?: number) {
 
 test("what loudspeakers played goes from the microphone's side, and the user's voice stays as recorded", async () => {
 	const { tracks, clean } = record(PROGRAM, 3000);
-	const [mic, system] = await clean();
+	const [mic, system] = (await clean())!;
 	const samples = samplesOf(readFileSync(mic!.path));
 	expect([samples.length, samples[1000], samples[95_000], samples[200_000]]).toEqual([240_000, 0, 0, 3000]);
 	expect(system).toBe(tracks[1]);
 });
 
 test.each([
-	["there is no program", "", 3000],
-	["nothing was played", PROGRAM, 0],
-	["the program fails", `#!${process.execPath}\nprocess.exit(1)`, 3000],
-	["the program hangs", "#!/bin/sh\nexec sleep 600", 3000, 500],
-	["the program can't run", "#!/nowhere", 3000],
-])("the recording stays as it is when %s", async (_case, program, level, patienceMs?) => {
-	const { tracks, clean } = record(program, level, patienceMs);
+	["there is no program", ""],
+	["the program fails", `#!${process.execPath}\nprocess.exit(1)`],
+	["the program hangs", "#!/bin/sh\nexec sleep 600", 500],
+	["the program can't run", "#!/nowhere"],
+])("nobody can tell of an echo when %s", async (_case, program, patienceMs?) => {
+	expect(await record(program, 3000, patienceMs).clean()).toBeNull();
+});
+
+test("the recording stays as it is when nothing was played", async () => {
+	const { tracks, clean } = record(PROGRAM, 0);
 	expect(await clean()).toEqual(tracks);
 });

@@ -36,18 +36,22 @@ interface EchoNeeds {
 
 export type WithoutEcho = ReturnType<typeof createWithoutEcho>;
 
-/** With loudspeakers the microphone hears the others, too. Their words shall stand in the note once, as theirs. */
+/**
+ * With loudspeakers the microphone hears the others, too. Their words shall stand in the note once, as theirs. Answers null
+ * where nobody can tell whether there is an echo.
+ */
 export const createWithoutEcho =
 	({ findProgram, patienceMs = 30_000, log = debugLogger }: EchoNeeds) =>
 	async (
 		session: Pick<StoredSession, "folder">,
 		tracks: readonly RecordedTrack[],
-	): Promise<RecordedTrack[]> => {
+	): Promise<RecordedTrack[] | null> => {
 		const [mic, system] = (["mic", "system"] as const).map((name) =>
 			tracks.find(({ source }) => source === name),
 		);
-		const program = mic && system && findProgram();
-		if (!program) return [...tracks];
+		if (!mic || !system) return [...tracks];
+		const program = findProgram();
+		if (!program) return null;
 		const files: FileHandle[] = [];
 		try {
 			for (const path of [mic.path, system.path]) files.push(await open(path));
@@ -67,7 +71,7 @@ export const createWithoutEcho =
 			return tracks.map((track) => (track === mic ? { ...mic, path } : track));
 		} catch (error) {
 			log.warn("Echoes stay in a recording", { error: errorMessage(error) }, "batch-recording");
-			return [...tracks];
+			return null;
 		} finally {
 			await Promise.all(files.map((file) => file.close()));
 		}

@@ -59,7 +59,7 @@ export async function hearWindow(
 	const folder = await mkdtemp(join(session, LIVE_PREFIX));
 	try {
 		const parts = await copyParts(tracks, byteAt(from), byteAt(to), folder);
-		for (const { source, path, bytes } of await work.withoutEcho({ folder }, parts)) {
+		for (const { source, path, bytes } of (await work.withoutEcho({ folder }, parts)) ?? parts) {
 			const part = { source, path, start: 0, end: bytes };
 			for (const piece of await cutPart(part, Math.max(1, Math.min(to - from, maxChunkSeconds)))) {
 				if (signal.aborted) break;
