@@ -46,10 +46,15 @@ const FFMPEG_ANSWER_TTL_MS = 30_000;
 const LONG_SECONDS = 180;
 const PIECE_SECONDS = 120;
 const SPACE_FACTOR = 1.2;
-/** Of the model that comes by itself, as the list in the engine's sources has it. */
+const MODELS = "https://huggingface.co/ggerganov/whisper.cpp/resolve/main";
+/** As the list in the engine's sources has them. */
 const SHA1: Record<string, string> = {
-	"https://huggingface.co/ggerganov/whisper.cpp/resolve/main/ggml-base.bin":
-		"465707469ff3a37a2b9b8d8f89f2f99de7299dac",
+	[`${MODELS}/ggml-tiny.bin`]: "bd577a113a864445d4c299885e0cb97d4ba92b5f",
+	[`${MODELS}/ggml-base.bin`]: "465707469ff3a37a2b9b8d8f89f2f99de7299dac",
+	[`${MODELS}/ggml-small.bin`]: "55356645c2b361a969dfd0ef2c5a50d530afd8d5",
+	[`${MODELS}/ggml-medium.bin`]: "fd9727b6e1217c2f614f9b698455c4ffd82463b4",
+	[`${MODELS}/ggml-large-v3.bin`]: "ad82bf6a9043ceed055076d0fd39f5f186ff8062",
+	[`${MODELS}/ggml-large-v3-turbo.bin`]: "4af2b29d7ec73d781377bfd1758ca957a807e941",
 };
 const VAD_MODEL = join("whisper-vad", "ggml-silero-v5.1.2.bin");
 const BINARY_NOT_FOUND = "whisper-server binary not found";

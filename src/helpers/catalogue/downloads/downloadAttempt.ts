@@ -4,6 +4,7 @@ import { errorCode } from "#utils/lib/errorMessage.ts";
 import { connectionError, DownloadError, httpError } from "./downloadError.ts";
 import { type AnswerMeaning, judgeAnswer, parseContentRange } from "./downloadResume.ts";
 import { httpGet } from "./httpGet.ts";
+import { normalizeSha256 } from "./verifyFile.ts";
 
 /** Each report may travel to every window. */
 const PROGRESS_THROTTLE_MS = 100;
@@ -24,12 +25,17 @@ export interface AttemptNeeds {
 }
 
 interface Answer {
+	/** As the models' host names it before it leads to where the file lies. */
+	sha256: string | null;
 	response: Response;
 	meaning: AnswerMeaning;
 }
 
-/** Asks once for what is missing of a file. Completes when the part on the disk is the whole. */
-export async function downloadAttempt(needs: AttemptNeeds): Promise<void> {
+/**
+ * Asks once for what is missing of a file. Completes when the part on the disk is the whole, with the checksum that it
+ * should have, where its host names one.
+ */
+export async function downloadAttempt(needs: AttemptNeeds): Promise<string | null> {
 	const file = await open(needs.partPath, "a"); // whatever arrives follows what is there
 	const stop = new AbortController();
 	try {
@@ -41,6 +47,7 @@ export async function downloadAttempt(needs: AttemptNeeds): Promise<void> {
 			answer = await ask(needs, { size: 0, etag: null }, stop);
 		}
 		await store(answer, file, needs, stop);
+		return answer.sha256;
 	} finally {
 		stop.abort(); // an answer that nobody reads would keep its connection
 		await file.close();
@@ -64,10 +71,16 @@ async function ask(
 	if (part.size > 0 && part.etag && !part.etag.startsWith("W/")) headers["If-Range"] = part.etag;
 	const signal = AbortSignal.any([needs.signal, stop.signal]);
 	const silence = awaitSign(needs, stop);
-	const response = await httpGet(needs.url, { headers, signal }).finally(() => clearTimeout(silence));
+	let sha256: string | null = null;
+	const onRedirect = (told: Headers) => {
+		sha256 ??= normalizeSha256(told.get("x-linked-etag")?.replaceAll('"', ""));
+	};
+	const response = await httpGet(needs.url, { headers, signal, onRedirect }).finally(() =>
+		clearTimeout(silence),
+	);
 	const [etag, contentRange] = ["etag", "content-range"].map((name) => response.headers.get(name));
 	const head = { status: response.status, etag: etag ?? null, contentRange: contentRange ?? null };
-	return { response, meaning: judgeAnswer(head, part) };
+	return { sha256, response, meaning: judgeAnswer(head, part) };
 }
 
 /** A network that asks to sign in first answers everything with its own page. What has arrived before is worth more. */

@@ -168,6 +168,15 @@ test.each<[string, Reply, DownloadOptions, string, { requests: number; keepsPart
 	},
 );
 
+test("a file has to be the one that its host has named before it led elsewhere", async () => {
+	const elsewhere = { status: 302, headers: { location: "/there", "x-linked-etag": `"${sha256}"` } };
+	const here = await place(elsewhere, old, elsewhere, renewed);
+	await expect(here.fetchFile()).rejects.toThrow("Checksum mismatch");
+	expect(readdirSync(join(here.file, ".."))).toEqual([]);
+	await here.fetchFile();
+	expect(readFileSync(here.file).equals(renewed.body)).toBe(true);
+});
+
 test("without a length from the server, the estimate only feeds the progress", async () => {
 	const here = await place({ ...renewed, hasNoLength: true });
 	const totals = new Set<number>();

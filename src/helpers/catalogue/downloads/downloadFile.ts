@@ -83,8 +83,8 @@ async function fetchInto(
 			signal.throwIfAborted();
 			const { stallMs } = timing;
 			const request = { url, partPath, etag, expectedSize, signal, stallMs, onVersion, onProgress };
-			await downloadAttempt(request);
-			await checkWhole(partPath, options);
+			const told = await downloadAttempt(request);
+			await checkWhole(partPath, { ...options, sha256: sha256 ?? told });
 			await rename(partPath, destPath);
 			await rm(sidecarPathFor(partPath), { force: true }).catch(() => {}); // the next download replaces it
 			log("Download complete", { destPath });

@@ -8,10 +8,15 @@ export interface GetOptions {
 	/** Sent to every host that the address leads to, so they may hold no secret. */
 	headers?: Record<string, string>;
 	signal?: AbortSignal;
+	/** Hears what each host says that sends us on to another. */
+	onRedirect?: (headers: Headers) => void;
 }
 
 /** Every model, engine and update is asked for here. */
-export async function httpGet(url: string, { headers = {}, signal }: GetOptions = {}): Promise<Response> {
+export async function httpGet(
+	url: string,
+	{ headers = {}, signal, onRedirect }: GetOptions = {},
+): Promise<Response> {
 	// Byte ranges only mean something in a file that isn't packed on its way.
 	const sent = new Headers({ "User-Agent": USER_AGENT, "Accept-Encoding": "identity" });
 	for (const [name, value] of Object.entries(headers)) sent.set(name, value);
@@ -25,6 +30,7 @@ export async function httpGet(url: string, { headers = {}, signal }: GetOptions 
 		const target = REDIRECTS.has(answer.status) && answer.headers.get("location");
 		if (!target) return answer;
 		await answer.body?.cancel();
+		onRedirect?.(answer.headers);
 		address = followRedirect(address, target);
 	}
 	throw new DownloadError("The server redirects without end");
