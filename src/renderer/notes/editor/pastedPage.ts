@@ -1,5 +1,7 @@
 import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
 import { markCellBars } from "./cellBar.ts";
+import { readFormula } from "./pastedFormula.ts";
+import { raised } from "./raised.ts";
 
 /**
  * From a web page, a letter or a spreadsheet: what the editor would leave out, in a form that it knows. `plain` is the same
@@ -17,6 +19,7 @@ export function readPastedPage(html: string, plain = ""): string {
 	for (const part of page.querySelectorAll<HTMLElement>(`:is(${WORDS}, summary, slot)[style*=display]`))
 		readLine(part);
 	for (const row of page.querySelectorAll<HTMLElement>("[style*=flex], [style*=grid]")) partItems(row);
+	for (const math of page.querySelectorAll("math")) readFormula(math);
 	for (const part of page.querySelectorAll<HTMLElement>("sup, [style*=super]")) raise(part);
 	for (const title of page.querySelectorAll("h4, h5, h6")) {
 		const known = page.createElement("h3");
@@ -53,19 +56,12 @@ function withOuterBlanks(words: string, plain: string): string {
 	return `<p data-pm-slice="1 1 []">${line}</p>`;
 }
 
-const RAISED = new Map(
-	Array.from("0123456789+-−=()ni", (sign, at) => [sign, "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿⁱ"[at] ?? ""]),
-);
-/** The editor knows no raised words, and 10²³ would be 1023. */
+/** 10²³ would be 1023. */
 function raise(part: HTMLElement): void {
-	const signs = Array.from(part.textContent);
 	const isRaised = part.localName === "sup" || part.style.verticalAlign === "super";
-	if (!isRaised || !signs.every((sign) => RAISED.has(sign))) return;
+	if (!isRaised || raised(part.textContent) === null) return;
 	const texts = part.ownerDocument.createTreeWalker(part, NodeFilter.SHOW_TEXT);
-	while (texts.nextNode())
-		texts.currentNode.nodeValue = Array.from(texts.currentNode.nodeValue ?? "", (sign) =>
-			RAISED.get(sign),
-		).join("");
+	while (texts.nextNode()) texts.currentNode.nodeValue = raised(texts.currentNode.nodeValue ?? "");
 }
 
 /** Mail programs quote plain text so. */

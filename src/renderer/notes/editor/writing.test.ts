@@ -313,6 +313,11 @@ test.each([
 		'<p>6×10<sup>23</sup> mol<span style="vertical-align: super">−1</span>, the 1<sup>st</sup></p>',
 		"6×10²³ mol⁻¹, the 1st",
 	],
+	[
+		"a formula",
+		'<p>so <span class="katex"><math><mi>η</mi><mo>=</mo><mn>1</mn><mo>−</mo><mfrac><mi>a</mi><mrow><msup><mi>b</mi><mn>2</mn></msup><mo>+</mo><mi>c</mi></mrow></mfrac></math><span class="katex-html">η=1−b2+ca</span></span></p>',
+		"so η=1−a/(b²+c)",
+	],
 	["a chat's message", '<span style="white-space: pre-wrap">one\n  two\n</span>', "one\n  two"],
 	[
 		"lines of spans",
