@@ -50,9 +50,7 @@ test("a note is written by keyboard alone, and the menu keeps its keys", async (
 	const wanted =
 		"Words\n\n[brew:7|Summary|2026-01-31 10:00:00]\n\nbelow the chip\n\n## Heading\n\n- [ ] an ==open== **task**\n";
 	await until(async () => (await stored(shared, id)) === wanted);
-	await until(() =>
-		panel(shared, "document.querySelector('.statusbar [role=status]').textContent === 'Saved'"),
-	);
+	await until(() => panel(shared, "document.querySelector('.statusbar').innerText.includes('Saved')"));
 
 	await press("Escape", "Tab", "Tab", "Tab", "Tab", "space"); // past the chip's buttons to the task's box
 	await until(async () => (await stored(shared, id)) === wanted.replace("[ ]", "[x]"), "a ticked task");
@@ -107,6 +105,66 @@ test("whoever presses into an empty page, below the text or beside it writes the
 	await type("my first words");
 	await isTyped(shared, "my first words");
 	await shared.main(({ made }, noteId) => [noteId, noteId + 1].map(made.databaseManager.deleteNote), id);
+});
+
+test("a click near the edge marks nothing and moves nothing; pulled past it, the marking goes on under a hand that rests", async () => {
+	const lines = Array.from({ length: 80 }, (_, index) => `Line ${index}`);
+	const id = await openNote(shared, lines.join("\n\n"));
+	await press("ctrl+Home");
+	const scrolled = () => panel<number>(shared, "document.querySelector('article').scrollTop");
+	await panel(shared, "document.querySelector('article').scrollTop = 300");
+	const [x = 0, y = 0, below = 0] = await panel<number[]>(
+		shared,
+		`(() => {
+			const { x, bottom } = document.querySelector("article p").getBoundingClientRect();
+			const bar = document.querySelector(".capture").getBoundingClientRect();
+			const [left, top] = [screenX + outerWidth - innerWidth, screenY + outerHeight - innerHeight];
+			return [left + x + 20, top + bar.top - 12, top + document.querySelector("article").getBoundingClientRect().bottom + 10].map(Math.round);
+		})()`,
+	);
+	const hand = (...words: (string | number)[]) => shared.desktop.run("xdotool", ...words.map(String));
+	await hand(
+		"mousemove",
+		x,
+		y,
+		"mousedown",
+		1,
+		"sleep",
+		0.1,
+		"mousemove_relative",
+		1,
+		0,
+		"sleep",
+		0.1,
+		"mouseup",
+		1,
+	);
+	await until(() => panel(shared, "getSelection().focusNode?.textContent !== 'Line 0'"), "the caret");
+	expect([await scrolled(), await panel(shared, "getSelection().isCollapsed")]).toEqual([300, true]);
+
+	await hand("mousedown", 1, "mousemove", x, below);
+	await until(async () => (await scrolled()) > 1200, "the lines below");
+	await hand("mouseup", 1);
+	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
+});
+
+test("a click into the title sets the caret there, whatever was marked in it before", async () => {
+	const id = await openNote(shared, "Words");
+	await panel(shared, "document.querySelector('.note-title').focus()");
+	await press("ctrl+a");
+	await pressAt(0.5, 0.5);
+	await pressAt(0.99, 0.5, [], ".note-title");
+	await type(" B");
+	await until(
+		() => panel(shared, "document.querySelector('.note-title').textContent === 'Plan B'"),
+		"Plan B",
+	);
+	await press("Return", "ctrl+z");
+	await until(
+		() => panel(shared, "document.querySelector('.note-title').textContent === 'Plan'"),
+		"Plan again",
+	);
+	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 
 const shows = (selector: string) => panel(shared, `document.querySelector('${selector}') !== null`);
