@@ -96,6 +96,8 @@ export const recordingMovesStore = (
 			const { moved, transcript: left } = extraction;
 			const existing = existingSegmentsFromNoteTranscript(target.transcript);
 			const takenNames = speakerNames.getSpeakerMappings(targetId).map((name) => name.speaker_id);
+			// Among the others by their time: nobody could put them in order by hand. What has none comes last.
+			const beginning = moved[0]?.timestamp ?? Number.POSITIVE_INFINITY;
 			const remap = planSpeakerIdRemap(moved, [...collectSpeakerIds(existing), ...takenNames]);
 			const movedSpeakers = collectSpeakerIds(moved);
 			const remainingSpeakers = collectSpeakerIds(existingSegmentsFromNoteTranscript(left));
@@ -104,7 +106,12 @@ export const recordingMovesStore = (
 			ctx.transaction(() => {
 				if (source && left !== null) notes.updateNote(source.id, { transcript: left });
 				if (moved.length > 0) {
-					const lines = [...existing, ...applySpeakerIdRemap(moved, remap)];
+					const place = existing.findIndex(({ timestamp = 0 }) => timestamp > beginning);
+					const lines = existing.toSpliced(
+						place < 0 ? existing.length : place,
+						0,
+						...applySpeakerIdRemap(moved, remap),
+					);
 					notes.updateNote(targetId, { transcript: serializeTranscriptSegments(lines) });
 				}
 				for (const name of source ? speakerNames.getSpeakerMappings(source.id) : []) {

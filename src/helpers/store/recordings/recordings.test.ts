@@ -167,6 +167,21 @@ test("a recording takes its words, its speakers and its jobs to another note", (
 	expect(store.moveTranscriptionToNote(id, target)).toMatchObject({ reason: "already_in_note" });
 });
 
+test("a recording that is moved away and back stands where it was", () => {
+	const { store } = openTestStore();
+	const [note = 0, other = 0] = ["Note", "Other"].map((title) => store.saveNote(title, "").note.id);
+	const rows = ["one", "two", "three"].map((text, index) => {
+		const { id } = store.saveTranscription(text, null, { noteId: note });
+		store.appendDictationSegmentsToNote(note, [
+			{ text, source: "mic", timestamp: index + 1, transcriptionId: id },
+		]);
+		return id;
+	});
+	for (const target of [other, note]) store.moveTranscriptionToNote(rows[1] ?? 0, target);
+	const lines: { text: string }[] = JSON.parse(store.getNote(note)?.transcript ?? "[]");
+	expect(lines.map(({ text }) => text)).toEqual(["one", "two", "three"]);
+});
+
 test("a recording's summaries move along, and neither note needs another one", () => {
 	const { store } = openTestStore();
 	const [source = 0, target = 0] = ["Source", "Target"].map((title) => store.saveNote(title, "").note.id);
