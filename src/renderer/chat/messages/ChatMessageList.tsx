@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { Message } from "#renderer/chat/agent/chatMessage.ts";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useFollowedEnd } from "#renderer/ui/useFollowedEnd.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { ChatMessageView } from "./ChatMessageView.tsx";
@@ -25,12 +26,16 @@ export function ChatMessageList(props: ChatMessageListProps) {
 	const { t } = useTranslation();
 	const last = messages.at(-1);
 	const end = useFollowedEnd(messages, last?.isStreaming ? last.id : null); // whoever asks wants to see the answer
+	const { toast } = useToast();
 	const openNote = useCallback(
 		(noteId: number, isSpoken?: boolean) =>
-			onOpenNote
-				? onOpenNote(noteId, isSpoken)
-				: inBackground(logger, "Opening a note", bridge.agentOpenNote(noteId, isSpoken)),
-		[onOpenNote],
+			inBackground(logger, "Opening a note", async () => {
+				const note = await bridge.getNote(noteId);
+				if (!note || note.deleted_at) toast({ title: t("notes.recordings.moveFailed.note_not_found") });
+				else if (onOpenNote) onOpenNote(noteId, isSpoken);
+				else await bridge.agentOpenNote(noteId, isSpoken);
+			}),
+		[onOpenNote, toast, t],
 	);
 	return (
 		<div
