@@ -23,6 +23,26 @@ test.each([
 	act(() => root.unmount());
 });
 
+const votes = "[Anna]: yes\n[Bob]: no";
+test.each([
+	[
+		"stressed words without blanks around them",
+		"これは**「強調」**です",
+		"これは<strong>「強調」</strong>です",
+	],
+	["marks of notes", "~~gone~~ ==mark==\n\n[ ] a", "~~gone~~ ==mark==[ ] a"],
+	["lines that only look like links' addresses", `Votes:\n\n${votes}\n\nEnd`, `Votes:${votes}End`],
+	["an address that a link needs", "[this][1]\n\n[1]: https://example.org", "<a>this</a>"],
+	["a script behind a word", "[word](javascript:alert(1))", "word"],
+	["a picture", "![map](https://example.org/?secret)", "<a>map</a>"],
+	["HTML", "<b>a</b>", "&lt;b&gt;a&lt;/b&gt;"],
+])("what is drawn of %s", (_case, content, drawn) => {
+	const place = document.createElement("div");
+	act(() => createRoot(place).render(<MarkdownRenderer content={content} />));
+	const html = place.querySelector(".markdown")?.innerHTML;
+	expect(html?.replace(/<\/?p\b[^>]*>/g, "").replace(/<a [^>]*>/g, "<a>")).toBe(drawn);
+});
+
 test("each block takes its direction from its own letters", () => {
 	const place = document.createElement("div");
 	act(() => createRoot(place).render(<MarkdownRenderer content={"# א\n\nb\n\n- ג\n\n> ד"} />));

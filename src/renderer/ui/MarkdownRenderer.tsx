@@ -1,8 +1,9 @@
 import "./markdown.css";
-import { Component, memo, type ReactNode, useMemo } from "react";
-import Markdown, { type Components, type ExtraProps } from "react-markdown";
+import type { Token } from "markdown-it";
+import { Component, createElement, Fragment, memo, type ReactNode, useMemo } from "react";
 import { isAllowedExternalUrl } from "#utils/app/externalLinks.ts";
 import { splitMarkdown } from "#utils/lib/splitMarkdown.ts";
+import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader.ts";
 import { classes } from "./classes.ts";
 
 interface LinkHandlers {
@@ -21,14 +22,14 @@ interface MarkdownRendererProps extends LinkHandlers {
 export function MarkdownRenderer({ content, className, ...handlers }: MarkdownRendererProps) {
 	const { onNoteLink, nameNote, onCallTimeLink } = handlers;
 	const blocks = useMemo(() => splitMarkdown(content), [content]);
-	const components = useMemo(
-		() => drawLinks({ onNoteLink, nameNote, onCallTimeLink }),
+	const links = useMemo(
+		() => ({ onNoteLink, nameNote, onCallTimeLink }),
 		[onNoteLink, nameNote, onCallTimeLink],
 	);
 	return (
 		<div className={classes("markdown", className)}>
 			{blocks.map((text, place) => (
-				<Block key={place} text={text} components={components} />
+				<Block key={place} text={text} links={links} />
 			))}
 		</div>
 	);
@@ -38,7 +39,7 @@ export function MarkdownRenderer({ content, className, ...handlers }: MarkdownRe
 const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){50}/m;
 
 /** While an answer grows, only its last block is read again. */
-const Block = memo(function Block({ text, components }: { text: string; components: Components }) {
+const Block = memo(function Block({ text, links }: { text: string; links: LinkHandlers }) {
 	const plain = (
 		<p dir="auto" className="whitespace-pre-wrap">
 			{text.trim()}
@@ -47,9 +48,7 @@ const Block = memo(function Block({ text, components }: { text: string; componen
 	if (TOO_DEEP.test(text)) return plain;
 	return (
 		<Drawn otherwise={plain}>
-			<Markdown components={components} rehypePlugins={LINKED_IMAGES} urlTransform={keepAddress}>
-				{text}
-			</Markdown>
+			<Blocks text={text} links={links} />
 		</Drawn>
 	);
 });
@@ -65,68 +64,94 @@ class Drawn extends Component<{ otherwise: ReactNode; children: ReactNode }, { h
 	}
 }
 
+const reader = createMarkdownReader({ hasChips: false, isNote: false }).enable("image");
+reader.validateLink = () => true; // who draws a link looks where it leads
+
+const Blocks = ({ text, links }: { text: string; links: LinkHandlers }) =>
+	createElement(Fragment, null, ...draw(reader.parse(text, {}), links));
+
+const BLOCK = /^(?:p|h\d|ul|ol|blockquote)$/;
+/** Models write tables and lists of sources that Markdown doesn't know. Nobody could read their rows in one line. */
+const HAS_ROWS = /\n(?:\||\[[^\]]+\]:)/;
+function draw(tokens: Token[], links: LinkHandlers): ReactNode[] {
+	let nodes: ReactNode[] = [];
+	const open: { token: Token; around: ReactNode[] }[] = [];
+	for (const [place, token] of tokens.entries()) {
+		if (token.type === "inline") nodes.push(...draw(token.children ?? [], links));
+		else if (token.nesting === 0) {
+			const isInLink = open.some(({ token: { type } }) => type === "link_open");
+			nodes.push(drawLeaf(token, links, isInLink));
+		} else if (token.nesting === 1) {
+			open.push({ token, around: nodes });
+			nodes = [];
+		} else {
+			const { token: opened, around } = open.pop() ?? { token, around: [] };
+			const { tag, hidden } = opened;
+			const dir = BLOCK.test(tag) ? "auto" : undefined; // that of its own letters
+			const hasRows = tag === "p" && HAS_ROWS.test(tokens[place - 1]?.content ?? "");
+			const className = hasRows ? "whitespace-pre-line" : undefined;
+			const start = opened.attrGet("start") ?? undefined; // of a numbered list
+			if (hidden) around.push(...nodes);
+			else if (tag === "a")
+				around.push(createElement(Link, { ...links, href: opened.attrGet("href") ?? "" }, ...nodes));
+			else around.push(createElement(tag, { dir, className, start }, ...nodes));
+			nodes = around;
+		}
+	}
+	return nodes;
+}
+function drawLeaf(token: Token, links: LinkHandlers, isInLink: boolean): ReactNode {
+	const { type, tag, content } = token;
+	if (type === "softbreak") return "\n";
+	if (type === "image") {
+		// Merely showing a picture would send its address, and whatever a model was talked into writing there.
+		const href = token.attrGet("src") ?? "";
+		return isInLink ? content || href : createElement(Link, { ...links, href }, content || href);
+	}
+	const words = tag ? createElement(tag, null, content || undefined) : content;
+	return type === "fence" || type === "code_block" ? <pre>{words}</pre> : words;
+}
+
 const BADGE = /^(note|calltime):\/\/(\d+)$/;
-const keepAddress = (url: string) => (BADGE.test(url) || isAllowedExternalUrl(url) ? url : "");
-
-const drawLinks = ({ onNoteLink, nameNote, onCallTimeLink }: LinkHandlers): Components => ({
-	a: ({ href = "", children }) => {
-		const [, kind, digits] = (onNoteLink && BADGE.exec(href)) || [];
-		const number = Number(digits);
-		if (kind === "note") {
-			const name = nameNote?.(number);
-			return (
-				<button
-					type="button"
-					className="cite"
-					title={name}
-					aria-label={name && typeof children === "string" ? `${children}: ${name}` : undefined}
-					onClick={() => onNoteLink?.(number)}
-				>
-					{children}
-				</button>
-			);
-		}
-		if (kind === "calltime") {
-			const title = `${Math.floor(number / 60)}:${String(number % 60).padStart(2, "0")}`;
-			if (!onCallTimeLink)
-				return (
-					<span className="cite" title={title}>
-						{children}
-					</span>
-				);
-			return (
-				<button type="button" className="cite" title={title} onClick={() => onCallTimeLink(number)}>
-					{children}
-				</button>
-			);
-		}
-		if (!isAllowedExternalUrl(href)) return children;
+interface LinkProps extends LinkHandlers {
+	href: string;
+	children?: ReactNode;
+}
+function Link({ href, children, onNoteLink, nameNote, onCallTimeLink }: LinkProps) {
+	const [, kind, digits] = (onNoteLink && BADGE.exec(href)) || [];
+	const number = Number(digits);
+	if (kind === "note") {
+		const name = nameNote?.(number);
 		return (
-			<a href={href} title={href} target="_blank" rel="noopener noreferrer">
+			<button
+				type="button"
+				className="cite"
+				title={name}
+				aria-label={name && typeof children === "string" ? `${children}: ${name}` : undefined}
+				onClick={() => onNoteLink?.(number)}
+			>
 				{children}
-			</a>
+			</button>
 		);
-	},
-});
-
-/** Merely showing a picture would send its address, and whatever a model was talked into writing there. */
-const LINKED_IMAGES = [() => (tree: Pick<Element, "children">) => linkImages(tree, false)];
-type Element = NonNullable<ExtraProps["node"]>;
-const BLOCK = /^(?:p|h\d|ul|ol|blockquote|table)$/;
-/** Models write tables although they are asked not to. Nobody could read their rows in one line. */
-const isTable = ({ tagName, children }: Element) =>
-	tagName === "p" && children.some((child) => child.type === "text" && /\n\|/.test(child.value));
-function linkImages(parent: Pick<Element, "children">, isInLink: boolean): void {
-	parent.children = parent.children.map((node): Element["children"][number] => {
-		if (node.type !== "element") return node;
-		if (node.tagName !== "img") {
-			if (BLOCK.test(node.tagName)) node.properties.dir = "auto"; // that of its own letters
-			if (isTable(node)) node.properties.className = ["whitespace-pre-line"];
-			linkImages(node, isInLink || node.tagName === "a");
-			return node;
-		}
-		const href = String(node.properties.src ?? "");
-		const text = { type: "text" as const, value: String(node.properties.alt || href) };
-		return isInLink ? text : { type: "element", tagName: "a", properties: { href }, children: [text] };
-	});
+	}
+	if (kind === "calltime") {
+		const title = `${Math.floor(number / 60)}:${String(number % 60).padStart(2, "0")}`;
+		if (!onCallTimeLink)
+			return (
+				<span className="cite" title={title}>
+					{children}
+				</span>
+			);
+		return (
+			<button type="button" className="cite" title={title} onClick={() => onCallTimeLink(number)}>
+				{children}
+			</button>
+		);
+	}
+	if (!isAllowedExternalUrl(href)) return children;
+	return (
+		<a href={href} title={href} target="_blank" rel="noopener noreferrer">
+			{children}
+		</a>
+	);
 }

@@ -1,4 +1,10 @@
-import MarkdownReader, { type MarkdownIt, type StateCore, type StateInline, type Token } from "markdown-it";
+import MarkdownReader, {
+	type MarkdownIt,
+	type StateBlock,
+	type StateCore,
+	type StateInline,
+	type Token,
+} from "markdown-it";
 import { parseBrewChipToken } from "#utils/brews/brewChipMarkdown.ts";
 import { findHighlightRun, type HighlightRun } from "#utils/notes/findHighlightRun.ts";
 import { findAddresses, isAddress } from "./findAddresses.ts";
@@ -82,7 +88,7 @@ interface OpenList {
  * A checklist holds only tasks, so a mixed list becomes several lists. So does one whose numbers don't follow each other:
  * "3. March" and "17. April" are days, which nobody may count anew.
  */
-export function registerListRule(md: MarkdownIt): void {
+export function registerListRule(md: MarkdownIt, hasTasks: boolean): void {
 	md.core.ruler.push("lists", (state) => {
 		const lists: OpenList[] = [];
 		const { tokens } = state;
@@ -99,7 +105,7 @@ export function registerListRule(md: MarkdownIt): void {
 					return list ? edgeOf(state, list, -1) : [];
 				case "list_item_open": {
 					if (!list) return token;
-					const isTask = !token.info && takeCheckbox(token, tokens[index + 1], tokens[index + 2]);
+					const isTask = hasTasks && !token.info && takeCheckbox(token, tokens[index + 1], tokens[index + 2]);
 					const kind = token.info ? "ordered" : isTask ? "task" : "bullet";
 					return [...continueList(state, list, kind, token), token];
 				}
@@ -143,13 +149,21 @@ function takeCheckbox(item: Token, paragraph: Token | undefined, inline: Token |
 	return true;
 }
 
-/** Sources that stand in a list or a quote are seen there. At the top level, definitions of links are kept beside the blocks. */
-export function registerReferenceRule(md: MarkdownIt): void {
+/**
+ * Sources that stand in a list or a quote are seen there. At the top level, definitions of links are kept beside the blocks;
+ * where nobody keeps them, those that no link needs are words like others: "[Anna]: yes".
+ */
+export function registerReferenceRule(md: MarkdownIt, isKept: boolean): void {
 	const define = ownRule(library.block.ruler, "reference");
-	md.block.ruler.at(
-		"reference",
-		(state, ...place) => state.level === 0 && define?.(state, ...place) === true,
-	);
+	md.block.ruler.at("reference", (state, line, ...place) => {
+		if (state.level > 0 || !(isKept || isReferredTo(state, line))) return false;
+		return define?.(state, line, ...place) === true;
+	});
+}
+function isReferredTo({ src, bMarks, eMarks }: StateBlock, line: number): boolean {
+	const label = /^ *(\[[^\]]+\]):/.exec(src.slice(bMarks[line], eMarks[line]))?.[1]?.toLowerCase();
+	const places = label ? src.toLowerCase().split(label).slice(1) : [];
+	return places.some((rest) => !rest.startsWith(":"));
 }
 const library = new MarkdownReader();
 interface Rules<Rule> {
