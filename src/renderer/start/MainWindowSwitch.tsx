@@ -15,6 +15,9 @@ import { completeOnboarding, isOnboardingCompleted, isOverlayWanted } from "./on
 import { StartupSplash } from "./StartupSplash.tsx";
 import { useStartupBootstrap } from "./useStartupBootstrap.ts";
 
+/** Between two steps of a window that grows. */
+const GROWN_MS = 60;
+
 const isPanel = isControlPanel(location);
 
 function showOverlay(): void {
@@ -75,10 +78,21 @@ export function MainWindowSwitch() {
 	);
 }
 
-/** Stands behind the panel: the window grows once there is something to show. */
+/** The window grows once there is something to show, in several steps. Until then the panel would stand in a corner of it. */
 function SplashEnd() {
+	const [isGrown, setIsGrown] = useState(false);
 	useEffect(() => {
-		void bridge.splashSequenceFinished();
+		let timer: ReturnType<typeof setTimeout> | undefined;
+		const settle = () => {
+			clearTimeout(timer);
+			timer = setTimeout(() => setIsGrown(true), GROWN_MS);
+		};
+		addEventListener("resize", settle);
+		void bridge.splashSequenceFinished().finally(settle);
+		return () => {
+			removeEventListener("resize", settle);
+			clearTimeout(timer);
+		};
 	}, []);
-	return null;
+	return isGrown ? null : <div className="fixed inset-0 z-(--z-tooltip) bg-background" />;
 }
