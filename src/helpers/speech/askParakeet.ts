@@ -1,3 +1,5 @@
+import { Agent } from "node:http";
+import { WebSocket } from "ws";
 import { SPEECH_SAMPLE_RATE } from "#utils/speech/wav.ts";
 
 const LIMIT_MS = 300_000;
@@ -16,11 +18,9 @@ export async function askParakeet(
 	samples: Float32Array,
 	signal?: AbortSignal,
 ): Promise<string> {
-	const { Agent, WebSocket } = await import("undici"); // most starts do without it
 	if (signal?.aborted) throw new Error("Transcription cancelled");
-	const dispatcher = new Agent(); // what the user says takes no proxy
-	const connection = new WebSocket(`ws://127.0.0.1:${port}`, { dispatcher });
-	connection.binaryType = "arraybuffer";
+	const agent = new Agent(); // what the user says takes no proxy
+	const connection = new WebSocket(`ws://127.0.0.1:${port}`, { agent, perMessageDeflate: false });
 	let timer: NodeJS.Timeout | undefined;
 	let giveUp = () => {};
 	try {
@@ -29,14 +29,13 @@ export async function askParakeet(
 			giveUp = () => reject(new Error("Transcription cancelled"));
 			signal?.addEventListener("abort", giveUp);
 			timer = setTimeout(() => reject(new Error("parakeet-ws transcription timed out")), LIMIT_MS);
-			connection.addEventListener("open", () => connection.send(toRequest(samples)));
-			connection.addEventListener("message", ({ data }) => {
-				reply =
-					(reply ?? "") + (typeof data === "string" ? data : new TextDecoder().decode(data as ArrayBuffer));
+			connection.on("open", () => connection.send(toRequest(samples)));
+			connection.on("message", (data: Buffer) => {
+				reply = (reply ?? "") + data.toString();
 				connection.send("Done");
 			});
-			connection.addEventListener("error", ({ message }) => reject(new NoReply(message)));
-			connection.addEventListener("close", () => {
+			connection.on("error", ({ message }) => reject(new NoReply(message)));
+			connection.on("close", () => {
 				if (reply === null) reject(new NoReply("connection closed without a reply"));
 				else resolve(readReply(reply));
 			});
