@@ -1,5 +1,5 @@
 import Database from "better-sqlite3";
-import { fillStore } from "./storeData.mjs";
+import { fillStore, stopIndexing } from "./storeData.mjs";
 import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "agentSearch";
@@ -19,7 +19,7 @@ export async function run(print) {
 		const file = await first.main(({ made }) => made.databaseManager.db.name);
 		await first.quit();
 		const db = new Database(file);
-		db.exec("DROP TRIGGER notes_fts_insert"); // the next start indexes them all
+		stopIndexing(db);
 		fillStore(db, SIZE);
 		const app = await startApp({ desktop, home: first.home, env });
 		await app.main(({ made }) => made.windowManager.createControlPanelWindow());

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { fillStore, tenHours } from "./storeData.mjs";
+import { fillStore, stopIndexing, tenHours } from "./storeData.mjs";
 import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "notes";
@@ -48,7 +48,7 @@ export async function run(print) {
 /** Whoever is listed has an hour of transcript. */
 function fill(file) {
 	const db = new Database(file);
-	db.exec("DROP TRIGGER notes_fts_insert; DROP TRIGGER notes_fts_update"); // the next start indexes them all
+	stopIndexing(db);
 	fillStore(db, SIZE);
 	const hour = JSON.stringify(JSON.parse(tenHours()).slice(0, 400));
 	for (const folder of [null, 5, 6]) {

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import Database from "better-sqlite3";
 import { build } from "vite";
-import { fillStore, tenHours } from "./storeData.mjs";
+import { fillStore, stopIndexing, tenHours } from "./storeData.mjs";
 import { isQuick } from "./tools.mjs";
 
 export const name = "store";
@@ -47,7 +47,7 @@ export async function run(print) {
 	try {
 		const empty = open();
 		// The start after this one finds notes that were never indexed, and rebuilds the index as for an older file.
-		empty.db.exec("DROP TRIGGER notes_fts_insert");
+		stopIndexing(empty.db);
 		fillStore(empty.db, SIZE);
 		empty.db.close();
 		const [first, firstMs] = once(open);

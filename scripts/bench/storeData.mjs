@@ -32,6 +32,14 @@ export const tenHours = () =>
 		})),
 	);
 
+/** The next start indexes all notes, as it does with an older file. */
+export function stopIndexing(db) {
+	const names = db
+		.prepare("SELECT name FROM sqlite_master WHERE type = 'trigger' AND name LIKE 'notes_fts%'")
+		.all();
+	for (const { name } of names) db.exec(`DROP TRIGGER ${name}`);
+}
+
 /** `db` has the schema. Every fourth note has a transcript, some belong to others, some are deleted. */
 export function fillStore(db, { notes, recordings }) {
 	const transcripts = Array.from({ length: 50 }, () =>
