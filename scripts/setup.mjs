@@ -70,22 +70,28 @@ export async function ensurePackages() {
 	await alone(lock, arePackagesThere, installNodePackages);
 }
 
+const DRIVER = "better-sqlite3";
 function installNodePackages() {
 	// What was installed together with Node needn't be downloaded to compile against it.
 	const nodeFolder = dirname(dirname(process.execPath));
 	const hasHeaders = existsSync(join(nodeFolder, "include", "node", "node.h"));
 	// Seen from where the driver is compiled, since paths with blanks can't be named there.
 	const CXXFLAGS = `${process.env.CXXFLAGS ?? ""} -include ../../../scripts/setup/objectWrap.h`;
-	const env = { ...process.env, CXXFLAGS, ...(hasHeaders && { npm_config_nodedir: nodeFolder }) };
+	const env = {
+		...process.env,
+		CXXFLAGS,
+		npm_config_build_from_source: DRIVER, // it would download a program that nobody has checked
+		...(hasHeaders && { npm_config_nodedir: nodeFolder }),
+	};
 	const npm = (...args) =>
 		run("npm", [...args, "--no-audit", "--no-fund", "--loglevel=error"], { env }).catch((error) =>
 			stop(`The packages could not be installed:\n${error.message}`, "npm ci"),
 		);
 	return timed("Installed the packages of package-lock.json", async () => {
-		const compiler = ensureDebianPackages(COMPILER, "The database driver may have to be compiled.");
+		const compiler = ensureDebianPackages(COMPILER, "The database driver is compiled.");
 		say("Installing what Corvalen needs: this once it takes some minutes.");
 		await Promise.all([compiler, npm("ci", "--ignore-scripts")]);
-		await npm("rebuild"); // the install scripts, which want the compiler
+		await npm("rebuild", DRIVER);
 		writeFileSync(packageMark, packageState());
 	});
 }
