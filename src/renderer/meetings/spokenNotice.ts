@@ -51,13 +51,19 @@ export async function findUtterance(text: string): Promise<SpeechSynthesisUttera
 }
 
 /** Resolves at the latest when its time is over: not every engine says that it has ended. */
-function speak(utterance: SpeechSynthesisUtterance, signal: AbortSignal): Promise<SpeakResult> {
+export function speak(utterance: SpeechSynthesisUtterance, signal?: AbortSignal): Promise<SpeakResult> {
 	const { speechSynthesis: speech } = window;
 	const spoken = new Promise<SpeakResult>((resolve) => {
+		let timer: ReturnType<typeof setTimeout> | undefined;
+		const limit = () => {
+			clearTimeout(timer);
+			timer = setTimeout(() => resolve("timeout"), speechLimitMs(utterance.text));
+		};
+		limit();
+		utterance.onstart = limit; // another voice may have been speaking until then
 		utterance.onend = () => resolve("spoken");
 		utterance.onerror = () => resolve("error");
-		setTimeout(() => resolve("timeout"), speechLimitMs(utterance.text));
-		signal.addEventListener("abort", () => resolve("cancelled"), { once: true });
+		signal?.addEventListener("abort", () => resolve("cancelled"), { once: true });
 	});
 	speech.resume(); // a cancelled one may have left it paused
 	speech.speak(utterance);
