@@ -6,9 +6,6 @@ const NO_ROWS: readonly number[] = [];
 const rowOf = (node: Node | null | undefined) =>
 	(node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>("[data-index]") ?? null;
 
-const between = (least: number, value: number, most: number) =>
-	Math.min(Math.max(value, least + 1), most - 1);
-
 /** The marked part of an element's words. */
 function markedWords(marked: Range, words: Element | null | undefined): string {
 	if (!words || !marked.intersectsNode(words)) return "";
@@ -61,11 +58,15 @@ export function useMarkedRows<T>(
 			pointer = event.buttons === 1 && (pointer || box.contains(event.target as Node)) ? event : null;
 		};
 		const markOn = () => {
-			const { left, right, top, bottom } = box.getBoundingClientRect();
+			const { top, bottom } = box.getBoundingClientRect();
 			if (!pointer || (pointer.clientY > top && pointer.clientY < bottom)) return;
-			const [x, y] = [between(left, pointer.clientX, right), between(top, pointer.clientY, bottom)];
-			const place = document.caretPositionFromPoint(x, y);
-			if (place && box.contains(place.offsetNode)) getSelection()?.extend(place.offsetNode, place.offset);
+			const rows = Array.from(box.querySelectorAll("[data-index]")).filter((row) => {
+				const place = row.getBoundingClientRect();
+				return place.bottom > top && place.top < bottom;
+			});
+			const isBelow = pointer.clientY >= bottom;
+			const row = rows.at(isBelow ? -1 : 0);
+			if (row) getSelection()?.extend(row, isBelow ? row.childNodes.length : 0);
 		};
 		const frame = box.closest<HTMLElement>('[role="dialog"]') ?? box;
 		const over = new AbortController();
@@ -73,7 +74,7 @@ export function useMarkedRows<T>(
 		document.addEventListener("selectionchange", follow, { signal });
 		for (const type of ["mousedown", "mousemove", "mouseup"] as const)
 			addEventListener(type, point, { signal });
-		box.addEventListener("scroll", markOn, { signal });
+		box.addEventListener("scroll", () => requestAnimationFrame(markOn), { signal }); // once the rows are drawn
 		frame.addEventListener("keydown", (event) => markAll(event), { signal });
 		return () => over.abort();
 	}, [list, canCopy]);
