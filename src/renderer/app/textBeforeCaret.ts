@@ -3,8 +3,8 @@ export function textBeforeCaret(): string {
 	const { activeElement: field } = document;
 	if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
 		return field.value.slice(0, field.selectionStart ?? 0);
-	// After a click on a note in the list, words go on at the end of its text
-	if (field?.matches(".side .item-cover[aria-current]"))
+	// After a start, or a click on a note in the list, words go on at the end of its text
+	if (field?.matches("body, .page, .side .item-cover[aria-current]"))
 		return document.querySelector(".ProseMirror")?.lastElementChild?.textContent ?? "";
 	const selection = getSelection();
 	const isEditable = field instanceof HTMLElement && field.isContentEditable;
