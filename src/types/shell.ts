@@ -395,6 +395,8 @@ export interface ClipboardOwnership {
 	 * counts: clipboard histories fetch everything at once.
 	 */
 	fetched(timeoutMs: number, byWindowId?: number): Promise<boolean>;
+	/** The program of that window gets it until it has fetched it, whatever others get by then. Answers how to end that. */
+	keepFor?(windowId: number): Remover;
 }
 export type ClipboardSelection = "clipboard" | "primary";
 export interface ShellClipboard {
