@@ -14,8 +14,10 @@ export function readPastedPage(html: string, plain = ""): string {
 	const page = new DOMParser().parseFromString(pasted, "text/html");
 	if (!page.querySelector("p, div, li, td, dd, h1, h2, h3, h4, h5, h6, pre, section, article"))
 		partWords(page, plain);
-	for (const link of page.querySelectorAll("a"))
+	for (const link of page.querySelectorAll("a")) {
 		if (isAddress(link.textContent, link.href)) link.replaceWith(link.textContent);
+		else if (link.getAttribute("href")?.startsWith("#")) link.replaceWith(...link.childNodes); // to its own page
+	}
 	for (const part of page.querySelectorAll<HTMLElement>(`:is(${WORDS}, summary, slot)[style*=display]`))
 		readLine(part);
 	for (const row of page.querySelectorAll<HTMLElement>("[style*=flex], [style*=grid]")) partItems(row);

@@ -310,8 +310,8 @@ test.each([
 	],
 	[
 		"raised figures",
-		'<p>6×10<sup>23</sup> mol<span style="vertical-align: super">−1</span>, the 1<sup>st</sup></p>',
-		"6×10²³ mol⁻¹, the 1st",
+		'<p>6×10<sup>23</sup> mol<span style="vertical-align: super">−1</span>, the 1<sup>st</sup> in 1350<sup><a href="#n">1</a></sup></p>',
+		"6×10²³ mol⁻¹, the 1st in 1350¹",
 	],
 	[
 		"a formula",
