@@ -88,7 +88,7 @@ function installNodePackages() {
 			stop(`The packages could not be installed:\n${error.message}`, "npm ci"),
 		);
 	return timed("Installed the packages of package-lock.json", async () => {
-		const compiler = ensureDebianPackages(COMPILER, "The database driver is compiled.");
+		const compiler = ensureDebianPackages(COMPILER, "The database driver is compiled here.");
 		say("Installing what Corvalen needs: this once it takes some minutes.");
 		await Promise.all([compiler, npm("ci", "--ignore-scripts")]);
 		await npm("rebuild", DRIVER);
