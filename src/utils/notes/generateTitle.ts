@@ -1,13 +1,16 @@
 import { cutText } from "#utils/lib/cutText.ts";
 import { withoutQuotes } from "#utils/lib/withoutQuotes.ts";
+import { isIntroduction } from "#utils/reasoning/isIntroduction.ts";
 import { plainWords } from "#utils/reasoning/withoutFence.ts";
 import { headingText } from "./headingText.ts";
 
 const TITLE_SYSTEM_PROMPT =
 	"Generate a concise 3-8 word title for these notes. Return ONLY the title text, nothing else — no quotes, no prefix, no explanation.";
 const READ_CHARS = 2000;
-const LABEL =
-	/^(?:here(?:['’]s| is)\b[^:]*|(?:title|titel|titre|título|titolo|заголовок|название|タイトル|标题|標題)\s*)[:：]\s*/i;
+const TITLE = "(?:title|titel|titre|título|titolo|заголовок|название|タイトル|标题|標題)";
+const LABEL = new RegExp(`^${TITLE}\\s*[:：]\\s*`, "i");
+/** "Here is a title for these notes: " */
+const INTRODUCED = new RegExp(`^[^:：]*${TITLE}[^:：]*[:：]\\s*`, "i");
 /** Of several that it offers. With one alone, "1. May" may be a day. */
 const FIRST = /^1[.)]\s+(?=.*\n\s*2[.)])/;
 /** A longer answer is no title. */
@@ -31,5 +34,10 @@ function titleIn(answer: string): string {
 		.replace(FIRST, "")
 		.split(/\s*\n\s*/);
 	const line = lines.find((one) => !one.endsWith(":")) ?? lines[0] ?? "";
-	return withoutQuotes(headingText(line).replace(LABEL, "").replace(/:$/, ""));
+	return withoutQuotes(
+		headingText(line)
+			.replace(LABEL, "")
+			.replace(INTRODUCED, (words) => (isIntroduction(words) ? "" : words))
+			.replace(/:$/, ""),
+	);
 }

@@ -63,6 +63,8 @@ test.each([
 	["Here is a title for these notes:", ""],
 	["Here is a concise title for these notes: Budget", "Budget"],
 	["1. Budget for May\n2. May's budget", "Budget for May"],
+	["Hier ist ein Titel: Ausflug", "Ausflug"],
+	["Title page: draft", "Title page: draft"],
 	["1. Mai: Ausflug", "1. Mai: Ausflug"],
 	["[Draft] Budget 2026", "[Draft] Budget 2026"],
 	["Sorry for the delay: Ana", "Sorry for the delay: Ana"],

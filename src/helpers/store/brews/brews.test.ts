@@ -67,6 +67,7 @@ test("one VeskTask is the default, and a deleted one leaves its notes", () => {
 test.each([
 	["a loop", loop, "The same sentence. The same sentence. The same sentence."],
 	["words before it", "Here is the summary:\n\n```\n## Plan\n- a\n```", "## Plan\n- a"],
+	["words before it in another language", "Aquí está el resumen:\n\n# Plan", "# Plan"],
 	[
 		"nothing that its first line says",
 		"Weekly, 14 March, with Ms Brown:\n\n# Plan",

@@ -11,14 +11,14 @@ import {
 	stripForgedBrewChips,
 	withoutBrewChips,
 } from "#utils/brews/brewChipMarkdown.ts";
+import { isIntroduction } from "#utils/reasoning/isIntroduction.ts";
 import { withoutFence } from "#utils/reasoning/withoutFence.ts";
 import { planNoteRepetitionRepair } from "#utils/transcript/noteRepetitionRepair.ts";
 import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { collapseMarkdownRepetition } from "#utils/transcript/transcriptRepetition.ts";
 
-/** What a model says before its summary. A line that says when and with whom belongs to that. */
-const INTRODUCTION =
-	/^(?=[^\n]*(?:\b(?:here(?:['’]s| is| are)|below (?:is|are)|hier (?:ist|sind|folgt)|voici|aquí|ecco|aqui|segue)\b|вот |以下|こちら))[^\n#]+[:：]\s*\n\s*(?=#{1,6} |`{3}|~{3})/i;
+/** What a model says before its summary, or when and with whom somebody has spoken. */
+const FIRST_LINE = /^[^\n#]+[:：]\s*\n\s*(?=#{1,6} |`{3}|~{3})/;
 
 /** Notes that hold a chip; its values come from `chipOf`. The index knows where to look. */
 const HAS_CHIP = "id IN (SELECT rowid FROM notes_fts WHERE notes_fts MATCH ?) AND instr(content, ?)";
@@ -46,7 +46,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 	/** A model's answer without its wrapping, its loops, and links to brews that it made up. */
 	const clean = (noteId: number, answer: string): string => {
 		const { text, collapsed, removedChars, repeats } = collapseMarkdownRepetition(
-			withoutFence(answer.replace(INTRODUCTION, "")),
+			withoutFence(answer.replace(FIRST_LINE, (line) => (isIntroduction(line) ? "" : line))),
 		);
 		if (collapsed) {
 			ctx.log.warn(
