@@ -9,6 +9,7 @@ import {
 } from "#renderer/brews/brews.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { getModelErrorGuidance, type ModelErrorKind } from "#utils/reasoning/modelErrorGuidance.ts";
+import { addNotification, forgetNote } from "./notificationStore.ts";
 import { brewNotice } from "./workNotices.ts";
 
 /** These keep every summary from being made: who dictates all day hears of each once, not after each dictation. */
@@ -30,12 +31,16 @@ export function BackgroundActionToastListener() {
 			}),
 		[],
 	);
+	useEffect(() => bridge.onNoteDeleted(({ id }) => forgetNote(id)), []);
 	useEffect(() => {
 		if (failures === 0) return;
 		const tell = async (failure: BrewErrorEvent) => {
 			const note = await bridge.getNote(failure.noteId).catch(() => null); // it fails without a name, too
 			const notice = brewNotice({ status: "error", ...failure, noteTitle: note?.title });
-			if (notice) toast(notice);
+			if (!notice) return;
+			const { title = "", description = "" } = notice;
+			addNotification({ type: "error", title, description, noteId: failure.noteId });
+			toast({ ...notice, isRecorded: true });
 		};
 		for (const failure of drainActionErrorEvents()) void tell(failure);
 	}, [failures, toast]);

@@ -46,6 +46,13 @@ test("reading clears the count, dismissing doesn't", () => {
 	expect(store.getState().notifications).toEqual([]);
 });
 
+test("what names a note goes with it", () => {
+	const { store, addNotification, forgetNote } = open();
+	for (const noteId of [1, 2, undefined]) addNotification({ ...error(`note ${noteId}`), noteId });
+	forgetNote(1);
+	expect(store.getState().notifications.map(({ title }) => title)).toEqual(["note undefined", "note 2"]);
+});
+
 test("a full storage fails nobody who has something to tell", () => {
 	const { store, addNotification } = open();
 	const setItem = vi.spyOn(localStorage, "setItem").mockImplementation(() => {

@@ -17,6 +17,8 @@ export interface InAppNotification {
 	transcriptionId?: number;
 	/** They entered the dictionary by a correction, and can be taken out of it. */
 	learned?: string[];
+	/** It names this note, and goes with it. */
+	noteId?: number;
 }
 interface NotificationState {
 	/** Newest first. */
@@ -62,11 +64,16 @@ export function createNotificationStore(now: () => number = Date.now) {
 			return id;
 		},
 		dismissNotification: (id: string) => setState(keep(read().filter((entry) => entry.id !== id))),
+		forgetNote: (noteId: number) => {
+			const notifications = read();
+			const others = notifications.filter((entry) => entry.noteId !== noteId);
+			if (others.length < notifications.length) setState(keep(others));
+		},
 		markAllRead: () => setState({ notifications: read(), unreadCount: 0 }),
 		clearAll: () => setState({ ...keep([]), unreadCount: 0 }),
 	};
 }
 
 const notices = createNotificationStore();
-export const { addNotification, dismissNotification, markAllRead, clearAll } = notices;
+export const { addNotification, dismissNotification, forgetNote, markAllRead, clearAll } = notices;
 export const useNotifications = (): NotificationState => useStore(notices.store);
