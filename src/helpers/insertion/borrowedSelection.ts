@@ -1,4 +1,4 @@
-import type { ClipboardFormat, ClipboardSelection, ShellPage } from "#types/shell.ts";
+import type { ClipboardFormat, ClipboardSelection, Remover, ShellPage } from "#types/shell.ts";
 import type { CopiedText, DesktopClipboard } from "./desktopClipboard.ts";
 
 /** A selection that holds our text for the time of a paste, and then what it held before. */
@@ -31,6 +31,14 @@ export class BorrowedSelection {
 	/** Resolves once that window's program has taken the text; never, while there is none to take. */
 	fetched(timeoutMs: number, byWindowId?: number): Promise<boolean> {
 		return this.copied?.fetched(timeoutMs, byWindowId) ?? new Promise(() => {});
+	}
+
+	/** Others get what the selection held before. Answers how to end that, and nothing where all programs get the same. */
+	async keepFor(windowId: number): Promise<Remover[]> {
+		const end = this.copied?.keepFor?.(windowId);
+		if (!end) return [];
+		await this.giveBack();
+		return [end];
 	}
 
 	/** What the user has copied meanwhile is newer than what we keep. */

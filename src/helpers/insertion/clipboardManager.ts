@@ -7,7 +7,7 @@ import { askPage } from "#helpers/windows/sendEvent.ts";
 import { createRunTool, type RunTool } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult, Platform } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
-import type { Shell, ShellPage } from "#types/shell.ts";
+import type { Remover, Shell, ShellPage } from "#types/shell.ts";
 import { toPlatform } from "#utils/app/staticCapabilities.ts";
 import { type DictationPlace, findMove } from "#utils/insertion/dictationPlace.ts";
 import { getLinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
@@ -69,6 +69,8 @@ export class ClipboardManager {
 	private returned: Promise<unknown> = Promise.resolve();
 	/** Texts that wait for it. */
 	private waiting = 0;
+	/** Windows whose program was busy, with the end of their last text. */
+	private readonly hanging = new Map<number, Promise<void>>();
 	private readonly caret: CaretWatch;
 	/** Open windows that words may be meant for, each with a count of its own: the system gives their numbers to later ones. */
 	private readonly counted = new Map<number, number>();
@@ -107,11 +109,22 @@ export class ClipboardManager {
 	 */
 	pasteText(text: string, options: PasteTextOptions = {}): Promise<PasteOutcome> {
 		this.waiting++;
+		let letOthersPass = () => {};
+		const isPassed = new Promise<void>((resolve) => {
+			letOthersPass = resolve;
+		});
 		const pasting = this.returned.then(() => {
 			this.waiting--;
-			return this._paste(text, options);
+			return this._paste(text, options, (window) => {
+				this.hanging.set(window, isOver);
+				letOthersPass();
+			});
 		});
-		this.returned = pasting.catch(() => {});
+		const isOver = pasting.then(
+			() => {},
+			() => {},
+		);
+		this.returned = Promise.race([isOver, isPassed]);
 		return pasting;
 	}
 
@@ -154,7 +167,12 @@ export class ClipboardManager {
 		this.platform.preWarm();
 	}
 
-	private async _paste(said: string, options: PasteTextOptions): Promise<PasteOutcome> {
+	/** `onHanging`: that window's program gets its text later, and others needn't wait for it. */
+	private async _paste(
+		said: string,
+		options: PasteTextOptions,
+		onHanging: (window: number) => void,
+	): Promise<PasteOutcome> {
 		const startedAt = performance.now();
 		await this.shell.input.whenUnlocked?.(); // the lock would get the keys
 		await askPage(this._ownWindow?.page, dictation.answerAfterWord);
@@ -163,6 +181,7 @@ export class ClipboardManager {
 		const move = target && findMove(target, now);
 		if (move) return move;
 		const { window } = now;
+		await this.hanging.get(window ?? 0); // its keys would paste this text in place of the last
 		const text = partTexts(await this._textBefore(window), said);
 		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
 		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
@@ -191,7 +210,7 @@ export class ClipboardManager {
 				return "elsewhere";
 			}
 			report({ method: pasted?.method ?? "copied only" });
-			if (!pasted || !(await this._isTaken(selections, pasted)))
+			if (!pasted || !(await this._isTaken(selections, pasted, onHanging)))
 				return (await clipboard.leave()) ? "copied" : "missed";
 			if (window) this.caret.begin(window, text);
 			await this._giveBack(selections);
@@ -242,13 +261,19 @@ export class ClipboardManager {
 	 * Whether the text has arrived, as far as the clipboard tells. Browsers first look at it when the keys come, and fetch
 	 * it again when the page pastes, which may be seconds later.
 	 */
-	private async _isTaken(selections: BorrowedSelection[], pasted: Pasted): Promise<boolean> {
+	private async _isTaken(
+		selections: BorrowedSelection[],
+		pasted: Pasted,
+		onHanging: (window: number) => void,
+	): Promise<boolean> {
 		const { isFetchSeen, windowId, restoreDelayMs } = pasted;
 		if (isFetchSeen && !windowId) return false; // a clipboard history has fetched it, perhaps nobody else
 		// Which of the two an application reads depends on the keys that it got.
 		const isFetched = (timeoutMs: number) =>
 			Promise.race(selections.map((selection) => selection.fetched(timeoutMs, windowId)));
 		const limit = () => (this.waiting > 0 ? SHORT_FETCH_LIMIT_MS : FETCH_LIMIT_MS);
+		const kept: Remover[] = [];
+		let busyMs = 0;
 		let isBusy = true;
 		const caughtUp = windowId && this.shell.input.caughtUp?.(windowId, BUSY_LIMIT_MS);
 		void Promise.resolve(caughtUp)
@@ -256,17 +281,24 @@ export class ClipboardManager {
 			.finally(() => {
 				isBusy = false;
 			});
-		do {
-			let waited = 0;
-			while (isFetchSeen && !(await isFetched(FETCH_POLL_MS))) {
-				if (!isBusy) waited += FETCH_POLL_MS;
-				if (waited >= limit()) return false;
-			}
-			await this.wait(restoreDelayMs);
-		} while (isFetchSeen && !(await isFetched(0)));
-		return true;
+		try {
+			do {
+				let waited = 0;
+				while (isFetchSeen && !(await isFetched(FETCH_POLL_MS))) {
+					if (!isBusy) waited += FETCH_POLL_MS;
+					if (waited >= limit()) return false;
+					busyMs += FETCH_POLL_MS;
+					if (!windowId || this.waiting === 0 || busyMs < SHORT_FETCH_LIMIT_MS || kept.length > 0) continue;
+					for (const selection of selections) kept.push(...(await selection.keepFor(windowId)));
+					if (kept.length > 0) onHanging(windowId);
+				}
+				await this.wait(restoreDelayMs);
+			} while (isFetchSeen && !(await isFetched(0)));
+			return true;
+		} finally {
+			for (const end of kept) end();
+		}
 	}
-
 	private async _giveBack(selections: BorrowedSelection[]): Promise<void> {
 		try {
 			for (const selection of selections) await selection.giveBack();

@@ -5,6 +5,7 @@ import type {
 	ClipboardFormat,
 	ClipboardOwnership,
 	ClipboardSelection,
+	Remover,
 	Shell,
 	ShellPage,
 } from "#types/shell.ts";
@@ -28,6 +29,8 @@ export interface CopiedText {
 	isStillThere(): Promise<boolean>;
 	/** Resolves when the program of that window, or without one any program, has fetched it; false after the time limit. */
 	fetched(timeoutMs: number, byWindowId?: number): Promise<boolean>;
+	/** That window's program gets it, whatever others get by then. Missing where the system can't part them. */
+	keepFor?(windowId: number): Remover;
 }
 export interface DesktopClipboard {
 	/** `isAhead`: while nobody waits for it yet. */
@@ -64,6 +67,7 @@ export class SystemClipboard implements DesktopClipboard {
 		return {
 			isStillThere: () => ownership.isStillHeld(),
 			fetched: (timeoutMs, byWindowId) => ownership.fetched(timeoutMs, byWindowId),
+			keepFor: ownership.keepFor?.bind(ownership),
 		};
 	}
 	async write(formats: ClipboardFormat[], selection: ClipboardSelection): Promise<void> {

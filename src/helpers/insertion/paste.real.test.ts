@@ -230,6 +230,25 @@ test("a program that is busy for longer gets each text once", async () => {
 	program.kill();
 });
 
+test("a program that hangs keeps no text from another one, and gets its own when it wakes", async () => {
+	const program = await openGtkWindow(machine, "Hanging");
+	const manager = createManager();
+	program.kill("SIGSTOP");
+	const late = manager.pasteText("eins");
+	await sleep(500);
+	const field = await openTextWindow();
+	expect(await manager.pasteText("zwei")).toBe("pasted");
+	await expect.poll(field.read).toBe("zwei");
+	expect(await user.clipboard.readText()).toBe("alt");
+	program.kill("SIGCONT");
+	expect(await late).toBe("pasted");
+	await machine.run("xdotool", "search", "--name", "^Hanging$", "windowactivate", "--sync");
+	await machine.run("xdotool", "key", "ctrl+a", "key", "ctrl+c");
+	await expect.poll(() => user.clipboard.readText()).toBe("eins");
+	await user.clipboard.write(OLD_CLIPBOARD);
+	program.kill();
+});
+
 test("so does one that doesn't say whether it is busy", async () => {
 	const terminal = await openTerminal();
 	const manager = createManager();

@@ -80,7 +80,8 @@ export class X11Clipboard implements ShellClipboard {
 	): Promise<ClipboardOwnership> {
 		const { connection } = this;
 		const atom = connection.atom(ATOMS[selection]);
-		const content = new OwnedSelection(connection, formats, await connection.readClock(this.owner));
+		const time = await connection.readClock(this.owner);
+		const content = new OwnedSelection(connection, formats, time, this.owned.get(atom));
 		await content.prepare();
 		this._lose(atom);
 		this.owned.set(atom, content);

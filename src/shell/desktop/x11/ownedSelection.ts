@@ -32,13 +32,20 @@ export class OwnedSelection implements ClipboardOwnership {
 	private readonly transfers = new Map<string, { type: number; rest: Buffer }>();
 	private stopListening: Remover | null = null;
 	private targets = new Map<number, { type: number; bytes: Buffer }>();
+	/** Programs that get this, though others get what followed it. */
+	private readonly keptFor = new Set<number>();
 
 	constructor(
 		private readonly connection: XConnection,
 		readonly formats: ClipboardFormat[],
 		/** When it became ours, on the server's clock. */
 		readonly time: number,
-	) {}
+		/** What the selection held before. */
+		before?: OwnedSelection,
+	) {
+		this.earlier = before && (before.keptFor.size > 0 ? before : before.earlier);
+	}
+	private readonly earlier: OwnedSelection | undefined;
 
 	async prepare(): Promise<void> {
 		const { connection } = this;
@@ -75,16 +82,27 @@ export class OwnedSelection implements ClipboardOwnership {
 		return wasFetched();
 	}
 
+	keepFor(windowId: number): Remover {
+		const program = this._programOf(windowId);
+		this.keptFor.add(program);
+		return () => void this.keptFor.delete(program);
+	}
+	private _findFor(program: number): OwnedSelection | undefined {
+		return this.earlier?._findFor(program) ?? (this.keptFor.has(program) ? this : undefined);
+	}
+
 	async answer(request: SelectionRequest): Promise<void> {
 		const { connection } = this;
 		const { requestor, target } = request;
+		const program = this._programOf(requestor);
+		const awaited = this._findFor(program);
+		if (awaited && awaited !== this) return awaited.answer(request);
 		const property = request.property || target; // old programs name none
 		const isMultiple = target === connection.atom("MULTIPLE");
 		const isDone = isMultiple
 			? await this._convertAll(requestor, property)
 			: this._convert(requestor, target, property);
 		answerRequest(connection, request, isDone ? property : 0);
-		const program = this._programOf(requestor);
 		const isContent = this.targets.has(target) || isMultiple;
 		if (isContent) this.askers.set(program, target);
 		else if (
