@@ -11,6 +11,7 @@ import { neighbours } from "#renderer/settings/neighbours.ts";
 import { accountSteps } from "#renderer/start/startupSteps.ts";
 import { afterWord } from "./afterWord.ts";
 import { bridge } from "./bridge.ts";
+import { keepSecondClicks } from "./secondClicks.ts";
 import { textBeforeCaret } from "./textBeforeCaret.ts";
 import { findWindowMarker, isControlPanel } from "./windowKind.ts";
 
@@ -27,6 +28,7 @@ export function connect(): void {
 	if (isHostedAuthConfigured && !findWindowMarker(location.search)) connectAccount();
 	if (isHostedAuthConfigured) followLeaving();
 	startMicDeviceSync();
+	keepSecondClicks();
 	followRunningRecordings();
 	bridge.answerTextBeforeCaret(textBeforeCaret);
 	bridge.answerAfterWord(afterWord);

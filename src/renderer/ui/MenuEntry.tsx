@@ -46,7 +46,7 @@ export function MenuEntry({ onSelect, ...line }: EntryProps) {
 			aria-pressed={isChecked}
 			disabled={isDisabled}
 			className={classes("menu-item", isDanger && "danger")}
-			// A double click has opened the menu here, or chosen what stood here before.
+			// The second half of a double click would undo the first.
 			onClick={({ detail }) => detail < 2 && onSelect()}
 		>
 			<EntryLine {...line} />
