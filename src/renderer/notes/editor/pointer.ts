@@ -24,18 +24,19 @@ function findScroller(box: HTMLElement | null): HTMLElement | null {
 const FRAME_MS = 16;
 /** No hand keeps still while it clicks, and the next letter would replace the one that it has marked. */
 const CLICK_PX = 2;
-/** Past an edge the text scrolls as long as the button is down, also under a hand that rests. */
+/** Until the button is up. Past an edge the text scrolls, also under a hand that rests. */
 function followPointer(view: EditorView, press: MouseEvent): void {
-	const scroller = press.button === 0 && findScroller(view.dom);
-	if (!scroller) return;
+	if (press.button !== 0) return;
+	const scroller = findScroller(view.dom);
 	let pointer = press;
 	let hasMoved = false;
 	const isDragging = () => Boolean(inputOf(view).mouseDown?.mightDrag);
 	const over = new AbortController();
 	const timer = setInterval(() => {
+		if (!scroller || isDragging()) return;
 		const { top, bottom } = scroller.getBoundingClientRect();
 		const beyond = Math.min(pointer.clientY - top, 0) || Math.max(pointer.clientY - bottom, 0);
-		if (beyond === 0 || isDragging()) return;
+		if (beyond === 0) return;
 		scroller.scrollBy(0, Math.sign(beyond) * Math.min(2 + Math.abs(beyond) / 2, 24));
 		view.root.dispatchEvent(new MouseEvent("mousemove", pointer)); // another place is under it
 	}, FRAME_MS);
