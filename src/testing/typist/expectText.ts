@@ -105,6 +105,7 @@ export function expectTexts(
 		case "press":
 			return value === "Divider" ? [...put("▪"), `${text.slice(0, to)}▪${tail}`] : [text];
 		case "click":
+		case "title":
 		case "leave":
 		case "pause":
 			return [text];

@@ -1,6 +1,17 @@
 /** What a pair of hands does: a kind, and the text, keys, button or place that belong to it. */
 export type Step = readonly [
-	kind: "type" | "key" | "press" | "click" | "look" | "link" | "paste" | "append" | "leave" | "pause",
+	kind:
+		| "type"
+		| "key"
+		| "press"
+		| "click"
+		| "look"
+		| "link"
+		| "paste"
+		| "append"
+		| "title"
+		| "leave"
+		| "pause",
 	value: string,
 ];
 
@@ -29,6 +40,8 @@ const KEYS = [
 const BUTTONS = "Bulleted list,Numbered list,Checklist,Inline code,Highlight,Bold,Divider".split(",");
 /** Beside the text, where nothing else is pressed; below it, where there is little. */
 const PLACES = "0.02 0.1,0.02 0.5,0.97 0.3,0.97 0.75".split(",");
+/** In the title: how far from its beginning, and how many clicks. */
+const TITLE_PLACES = ["0.1 1", "0.6 1", "0.95 1", "0.3 2"];
 /** What opens over a text or beside it: keys or a button. */
 export const LOOKS = [
 	"ctrl+k",
@@ -93,6 +106,8 @@ export function planWork(seed: number): Step[] {
 		return any<Step>([
 			["append", `${any(BODIES)}\n\nend${index}`],
 			["append", `[brew:${index}|Plan|2026-01-31 10:00:00]`],
+			["title", any(TITLE_PLACES)],
+			["title", any(TITLE_PLACES)],
 			["leave", ""],
 			["pause", "1300"],
 		]);

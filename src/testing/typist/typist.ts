@@ -84,7 +84,7 @@ export class Typist {
 
 	/** The first difference, or null. */
 	async work(steps: readonly Step[]): Promise<Difference | null> {
-		const title = `Note ${++this.notes}`;
+		let title = `Note ${++this.notes}`;
 		const id = await createNote(this.app, title);
 		await this.open(id, title);
 		let copied: string | null = "copied before";
@@ -100,6 +100,10 @@ export class Typist {
 					const difference = await this.leave(id, title, before);
 					if (difference) return difference;
 				} else await this.take(step, id);
+				const titled = await this.page<string>("document.querySelector('.note-title').textContent");
+				const wanted = /^title .* 1$/.test(step.join(" ")) ? withLetter(title) : [title];
+				if (!wanted.includes(titled)) return { kind: `title after ${kind}`, wanted: title, now: titled };
+				title = titled;
 				if (kind === "paste") copied = null;
 				if (/^ctrl\+[cx]$/.test(value) && before.from < before.to)
 					copied = before.text.slice(before.from, before.to);
@@ -214,6 +218,12 @@ export class Typist {
 				await until(() => this.page(`${BODY}.innerText.includes(${last})`));
 				return;
 			}
+			case "title": {
+				const [place, clicks] = value.split(" ").map(Number);
+				await this.pointAt(".note-title", place, 0.5, clicks);
+				if (clicks === 1) return this.use("key", "z", "Return");
+				return this.pointAt("article", 0.02, 0.5); // what is marked there is nothing for the next click
+			}
 			case "leave":
 			case "pause":
 				await new Promise((next) => setTimeout(next, Number(value)));
@@ -225,11 +235,12 @@ export class Typist {
 		this.pauses++;
 		await until(() => this.page(`window.pauses >= ${this.pauses}`));
 	}
-	private async pointAt(selector: string, toX = 0.5, toY = 0.5): Promise<void> {
+	private async pointAt(selector: string, toX = 0.5, toY = 0.5, clicks = 1): Promise<void> {
 		const place = await this.page<number[]>(`(({ x, y, width, height }) => [
 			screenX + outerWidth - innerWidth + x + width * ${toX}, screenY + outerHeight - innerHeight + y + height * ${toY},
 		].map(Math.round))(document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect())`);
-		await this.use("mousemove", ...place.map(String), "mousedown", "1", "sleep", "0.1", "mouseup", "1");
+		const click = ["mousedown", "1", "sleep", "0.1", "mouseup", "1"];
+		await this.use("mousemove", ...place.map(String), ...Array(clicks).fill(click).flat());
 	}
 	private pressTool(name: string): Promise<void> {
 		return this.page(`document.querySelector('[aria-label="Formatting"] [aria-label="${name}"]').click()`);
@@ -241,5 +252,8 @@ export class Typist {
 		await this.app.desktop.run("sh", "-c", `xclip -selection clipboard -t ${type} ${file} >/dev/null 2>&1`);
 	}
 }
+/** Typed at any place of it. */
+const withLetter = (title: string) =>
+	Array.from({ length: title.length + 1 }, (_, at) => `${title.slice(0, at)}z${title.slice(at)}`);
 const createNote = (app: TestApp, title: string) =>
 	app.main(({ made }, name) => made.databaseManager.saveNote(name, "").note.id, title);
