@@ -41,18 +41,23 @@ export interface SpeechHints {
 	prompt?: string;
 	/** Somebody waits for the words. */
 	isDictation?: boolean;
+	/** It is a piece of a conversation, whose other side speaks in between. */
+	isPiece?: boolean;
 }
 /** OpenAI writes their answers down as they come. */
 const STREAMED = /^gpt-4o-(mini-transcribe|transcribe$|transcribe-diarize$)/;
+/** They say when each sentence was spoken, if they are asked. */
+const TIMED = /^whisper-/;
 const MAX_BIAS_WORDS = 100;
 
 /** What a transcription service is told beside the recording. */
 export function speechFields(
 	{ provider, model }: SpeechTarget,
-	{ language, prompt, isDictation }: SpeechHints,
+	{ language, prompt, isDictation, isPiece }: SpeechHints,
 ): FormFields {
 	const isMistral = provider === "mistral";
 	const isStreamed = isDictation && provider === "openai" && STREAMED.test(model);
+	const isTimed = isPiece && ["openai", "groq"].includes(provider) && TIMED.test(model);
 	const hints = Object.entries(openAiHints(model, { language, prompt: isMistral ? "" : prompt }));
 	return [
 		["model", model],
@@ -62,6 +67,7 @@ export function speechFields(
 		),
 		...(isMistral ? biasWords(prompt) : []).map((word): [string, string] => ["context_bias", word]),
 		["stream", isStreamed ? "true" : undefined],
+		["response_format", isTimed ? "verbose_json" : undefined],
 	];
 }
 

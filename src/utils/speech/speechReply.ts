@@ -1,3 +1,4 @@
+import type { TimedText } from "#types/engines.ts";
 import type { HeardSpeech } from "#types/speech.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { readErrorText } from "#utils/reasoning/providerWire.ts";
@@ -37,16 +38,22 @@ export interface SpeechReply {
 	retryAfter?: string | null;
 }
 
+export type TimedSpeech = HeardSpeech & { segments?: TimedText[] };
+const isTimed = (segment: Partial<TimedText> | null): segment is TimedText =>
+	typeof segment?.text === "string" && Number.isFinite(segment.start);
+
 /** The text of an answer in OpenAI's form. Some servers report a failure as a success. */
 export function readTranscription(
 	{ status, text: body, type, retryAfter }: SpeechReply,
 	label: string,
-): HeardSpeech {
+): TimedSpeech {
 	if (status < 200 || status > 299) throw serviceFailure(status, body, label, retryAfter);
 	if (type?.includes("text/event-stream")) return readTranscriptionStream(body);
 	try {
-		const { text } = JSON.parse(body) as { text?: unknown };
-		if (typeof text === "string") return { text: joinLines(text) };
+		const { text, segments } = JSON.parse(body) as { text?: unknown; segments?: unknown };
+		const timed = Array.isArray(segments) ? segments.filter(isTimed) : [];
+		if (typeof text === "string")
+			return { text: joinLines(text), ...(timed.length > 0 && { segments: timed }) };
 		throw new Error(`there is no text in it: ${body.slice(0, SHOWN)}`);
 	} catch (error) {
 		throw new Error(`Failed to parse API response: ${errorMessage(error)}`);

@@ -1,6 +1,5 @@
-import type { HeardSpeech } from "#types/speech.ts";
 import type { AudioFile, FormFields } from "#utils/speech/speechForm.ts";
-import { readTranscription } from "#utils/speech/speechReply.ts";
+import { readTranscription, type TimedSpeech } from "#utils/speech/speechReply.ts";
 import type { SpeechTarget } from "#utils/speech/speechTarget.ts";
 import { postAudio } from "./postMultipart.ts";
 
@@ -10,6 +9,6 @@ export async function uploadSpeech(
 	file: AudioFile,
 	fields: FormFields,
 	signal?: AbortSignal,
-): Promise<HeardSpeech> {
+): Promise<TimedSpeech> {
 	return readTranscription(await postAudio(url, file, fields, { headers, signal }), label);
 }

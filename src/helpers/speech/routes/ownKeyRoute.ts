@@ -44,11 +44,15 @@ const keysFor =
 /** A provider with the user's key, or the user's own server. What is too long for them goes in pieces. */
 export const ownKeyRoute =
 	(needs: OwnKeyNeeds): SpeechRoute =>
-	async (recording, { hearer, language, initialPrompt: prompt }, { context, signal, onProgress }) => {
+	async (
+		recording,
+		{ hearer, language, initialPrompt: prompt },
+		{ context, isPiece, signal, onProgress },
+	) => {
 		const { ffmpeg } = needs;
 		const audio = isJoined(recording) ? await ffmpeg.toSpeechMp3(recording, signal) : recording;
 		const target = speechTarget(hearer, keysFor(hearer, needs));
-		const hints = { language, prompt, isDictation: context === "dictation" };
+		const hints = { language, prompt, isDictation: context === "dictation", isPiece };
 		const answered = { success: true, provider: target.provider, model: target.model };
 
 		if (target.provider === "openrouter") {

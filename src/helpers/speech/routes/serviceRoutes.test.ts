@@ -114,6 +114,22 @@ test.each<[SpeechHearer, string, string | undefined, [string, string][]]>([
 	expect(heard[0]?.fields).toEqual([["file", "audio.webm (audio/webm)"], ...fields]);
 });
 
+test.each([
+	["groq", undefined, true],
+	["openai", "whisper-1", true],
+	["openai", "gpt-4o-transcribe", false],
+])(
+	"of a conversation's piece, %s with %s tells when each sentence was said: %s",
+	async (provider, model, isTold) => {
+		const segments = [{ id: 0, text: "Yes.", start: 1.5, end: 2 }];
+		const { heard, needs } = await serve(() => ({ body: { text: "Yes.", ...(isTold && { segments }) } }));
+		const work = { context: "meeting", isPiece: true } as const;
+		const answer = await ownKeyRoute(needs)(new Uint8Array(9), { hearer: byService(provider, model) }, work);
+		expect(answer.segments).toEqual(isTold ? segments : undefined);
+		expect(heard[0]?.fields.some(([name]) => name === "response_format")).toBe(isTold);
+	},
+);
+
 test.each<[string, SpeechAnswer, string]>([
 	["refuses", { status: 400, body: "no" }, "API Error: 400 no"],
 	["knows no such key", { status: 401, body: "{}" }, "API Error: 401 {} / INVALID_KEY"],
