@@ -6,7 +6,7 @@ const MAY_HOLD_MORE = /<|\[TOOL_|"name"|^\s*(?:`{3}|~{3}|\[?\s*\{)/;
 /** By which models begin and end a call. A server that doesn't know them hands them on as words. */
 const CALL_MARK = /<\/?tool_calls?>|\[\/?TOOL_CALLS\]|<\|python_tag\|>/;
 const CALL = /^\s*(?:\[?\s*\{|<function=|[\w-]+(?:\[ARGS\])?\{|[\w-]+\.call\()/;
-const NAME = /^[^\S\n]*\[?\s*\{[^{}]*(?:\{\s*)?"name"\s*:\s*"([\w-]+)"/m;
+const NAME = /^[^\S\n]*(?:\[\s*)?\{[^{}]*(?:\{\s*)?"name"\s*:\s*"([\w-]+)"/m;
 const NAMED = /^\s*([\w-]+)(?:\[ARGS\])?(\{[\s\S]*)/;
 /** `search_notes.call(query="garden", limit=3)` */
 const CALLED = /^\s*([\w-]+)\.call\(([\s\S]*)\)\s*$/;
