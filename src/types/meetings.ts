@@ -168,4 +168,6 @@ export interface MeetingNoteNavigation {
 	folderId: number | null;
 	event: MeetingEvent;
 	trigger: "hotkey" | "calendar-join" | "calendar-auto";
+	/** Nobody has left the window: a dialog of ours has the keyboard. */
+	isBehindDialog?: boolean;
 }

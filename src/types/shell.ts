@@ -301,6 +301,8 @@ export interface ShellDialogs {
 	}): Promise<string | null>;
 	openFile(options?: { filters?: { name: string; extensions: string[] }[] }): Promise<string | null>;
 	openFolder(options?: { title?: string; defaultPath?: string }): Promise<string | null>;
+	/** Somebody is choosing a file: the window behind seems left. */
+	isChoosing(): boolean;
 }
 
 export type MenuRole =
