@@ -72,15 +72,14 @@ async function waitForFocus(className: string): Promise<void> {
 async function openTextWindow() {
 	const [script, content] = [newFile(), newFile()];
 	writeFileSync(script, TEXT_WINDOW);
-	machine.start("wish", script, content, "-name", `window${files}`);
+	const program = machine.start("wish", script, content, "-name", `window${files}`);
 	await waitForFocus(`window${files}`);
-	return { read: () => (existsSync(content) ? readFileSync(content, "utf8") : "") };
+	return { program, read: () => (existsSync(content) ? readFileSync(content, "utf8") : "") };
 }
 async function openTerminal() {
 	const name = `terminal${++files}`;
-	const terminal = machine.start("xterm", "-name", name, "-e", "bash", "--norc");
+	machine.start("xterm", "-name", name, "-e", "bash", "--norc");
 	await waitForFocus(name);
-	return terminal;
 }
 
 test("text arrives as it was said, and the clipboard comes back with all its formats", async () => {
@@ -250,18 +249,15 @@ test("a program that hangs keeps no text from another one, and gets its own when
 });
 
 test("so does one that doesn't say whether it is busy", async () => {
-	const terminal = await openTerminal();
+	const field = await openTextWindow();
 	const manager = createManager();
-	const made = [newFile(), newFile()];
-	terminal.kill("SIGSTOP");
-	const pasting = Promise.all(made.map((file) => manager.pasteText(`touch ${file};`)));
+	field.program.kill("SIGSTOP");
+	const pasting = Promise.all(["eins", "zwei"].map((text) => manager.pasteText(text)));
 	await sleep(4000);
-	terminal.kill("SIGCONT");
+	field.program.kill("SIGCONT");
 	expect(await pasting).toEqual(["pasted", "pasted"]);
 	expect(await user.clipboard.readText()).toBe("alt");
-	await machine.run("xdotool", "key", "Return");
-	await expect.poll(() => made.map(existsSync)).toEqual([true, true]);
-	terminal.kill();
+	await expect.poll(field.read).toBe("eins zwei");
 });
 
 test("a window that opened since is another one, though it mostly has the number of the one that was closed", async () => {

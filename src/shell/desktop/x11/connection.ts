@@ -85,6 +85,7 @@ const LATE: (number | undefined)[] = [XErrorCode.badWindow, XErrorCode.badMatch,
 
 /** Up to here, atoms have the same number everywhere. */
 const LAST_FIXED_ATOM = 68;
+const PROCESS_ID = 2;
 
 /** The one connection to the X server. When the server goes, what waits for it rejects and later requests do nothing. */
 export class XConnection {
@@ -159,6 +160,15 @@ export class XConnection {
 		return new Promise((resolve, reject) => {
 			this.x.require(name, (error, extension) => (error ? reject(error) : resolve(extension)));
 		});
+	}
+
+	/** Also of windows that don't say it themselves. */
+	async processOf(window: number): Promise<number | undefined> {
+		const resources = await this.extension("res");
+		const [owner] = await this.ask<{ value: number[] }[]>((done) =>
+			resources.QueryClientIds([{ client: window, mask: PROCESS_ID }], done),
+		);
+		return owner?.value[0];
 	}
 
 	onEvent(listener: (event: XEvent) => void): Remover {

@@ -27,12 +27,12 @@ export interface X11DesktopOptions {
 /** Rejects when there is no X server to talk to. */
 export async function createX11Desktop(options: X11DesktopOptions): Promise<Desktop> {
 	const connection = await XConnection.open(options);
-	const [shape, resources, fixes, randr, devices] = await Promise.all([
+	const [shape, fixes, randr, devices] = await Promise.all([
 		connection.extension("shape"),
-		connection.extension("res"),
 		connection.extension("fixes"),
 		connection.extension("randr"),
 		connection.extension("xinput").catch(() => null),
+		connection.extension("res"), // or our own windows can't be told from others
 	]);
 	const manager = new WindowManager(connection);
 	const pointer = new Pointer(connection);
@@ -61,7 +61,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 		shortcuts,
 		clipboard,
 		input: new X11Input(connection, manager, devices, shortcuts, lock),
-		nativeWindows: new X11Windows({ connection, manager, shape, pointer, readIcon }, resources, painted),
+		nativeWindows: new X11Windows({ connection, manager, shape, pointer, readIcon }, painted),
 		close: async () => {
 			await clipboard.handOver();
 			pointer.stop();

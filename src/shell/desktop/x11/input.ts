@@ -168,7 +168,7 @@ export class X11Input implements ShellInput {
 
 	/** A program that answers no ping is at least known to wait for something, as it does between two keys, or not to. */
 	private async _whenAwake(window: number, timeoutMs: number): Promise<void> {
-		const [pid] = await this.connection.readNumbers(window, "_NET_WM_PID");
+		const pid = await this.connection.processOf(window);
 		for (let waited = 0; waited < timeoutMs; waited += AWAKE_POLL_MS) {
 			const about = await readFile(`/proc/${pid}/stat`, "utf8").catch(() => "");
 			const state = about.slice(about.lastIndexOf(")") + 2)[0] ?? "S";

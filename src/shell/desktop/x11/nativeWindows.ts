@@ -1,4 +1,3 @@
-import type { Extensions } from "x11";
 import type {
 	NativeWindow,
 	NativeWindowOptions,
@@ -10,7 +9,6 @@ import { EventMask } from "./connection.ts";
 import { type NativeWindowTools, X11Window } from "./nativeWindow.ts";
 
 const MAP_LIMIT_MS = 300;
-const PROCESS_ID = 2;
 const MOST_TRIES = 5;
 
 interface ParkedWindow {
@@ -29,7 +27,6 @@ export class X11Windows implements NativeWindows {
 
 	constructor(
 		private readonly tools: NativeWindowTools,
-		private readonly resources: Extensions["res"],
 		private readonly painted: {
 			create(bounds: Rect): Promise<PaintedWindow>;
 			hasCompositor(): boolean;
@@ -91,12 +88,8 @@ export class X11Windows implements NativeWindows {
 		const { connection } = this.tools;
 		const parked: ParkedWindow = { isReady: false, onMapped: () => {} };
 		this.parked.set(window, parked);
-		const owners = await connection
-			.ask<{ value: number[] }[]>((done) =>
-				this.resources.QueryClientIds([{ client: window, mask: PROCESS_ID }], done),
-			)
-			.catch(() => []); // gone again
-		if (owners[0]?.value[0] !== this.browserPid) return void this.parked.delete(window);
+		const process = await connection.processOf(window).catch(() => null); // gone again
+		if (process !== this.browserPid) return void this.parked.delete(window);
 		// The browser shows a window when it has written its own hints, which would replace ours.
 		const mapped = new Promise<void>((resolve) => {
 			const limit = setTimeout(resolve, MAP_LIMIT_MS);
