@@ -404,6 +404,7 @@ class FakeDialogs implements ShellDialogs {
 	async openFile(): Promise<null> {
 		return null;
 	}
+	isChoosing = () => false;
 	async openFolder(): Promise<null> {
 		return null;
 	}

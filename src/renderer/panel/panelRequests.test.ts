@@ -124,16 +124,22 @@ test.each(["isAnnouncing", "isRecording"])(
 	},
 );
 
-test("whoever works in the window stays where they are when a planned meeting begins by itself", async () => {
-	const start = vi.spyOn(meetingRecorder, "startRecording").mockResolvedValue();
-	vi.spyOn(document, "hasFocus").mockReturnValueOnce(true);
-	setActiveNoteId(1);
-	const event = { id: "standup", summary: "Standup" } as MeetingNoteNavigation["event"];
-	open({ meeting: { noteId: 2, folderId: 4, event, trigger: "calendar-auto" } });
-	await vi.waitFor(() => expect(start).toHaveBeenCalled());
-	expect(start.mock.calls[0]?.[0]).toMatchObject({ noteId: 2, recordingKind: "meeting" });
-	expect(getActiveNoteIdValue()).toBe(1);
-});
+test.each([
+	["works in the window", true, false],
+	["chooses a file for it", false, true],
+])(
+	"whoever %s stays there when a planned meeting begins by itself",
+	async (_case, hasFocus, isBehindDialog) => {
+		const start = vi.spyOn(meetingRecorder, "startRecording").mockResolvedValue();
+		vi.spyOn(document, "hasFocus").mockReturnValueOnce(hasFocus);
+		setActiveNoteId(1);
+		const event = { id: "standup", summary: "Standup" } as MeetingNoteNavigation["event"];
+		open({ meeting: { noteId: 2, folderId: 4, event, trigger: "calendar-auto", isBehindDialog } });
+		await vi.waitFor(() => expect(start).toHaveBeenCalled());
+		expect(start.mock.calls[0]?.[0]).toMatchObject({ noteId: 2, recordingKind: "meeting" });
+		expect(getActiveNoteIdValue()).toBe(1);
+	},
+);
 
 test.each([
 	["hotkey", "side-panel", 1],

@@ -92,9 +92,9 @@ export function listenForRequests(main: RequestsBridge): () => void {
 }
 
 async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNavigation): Promise<void> {
-	const { noteId, folderId, event, trigger } = navigation;
+	const { noteId, folderId, event, trigger, isBehindDialog } = navigation;
 	// Nobody has asked for it at this moment: whoever works here goes on, and finds the recording above.
-	if (trigger === "calendar-auto" && document.hasFocus()) {
+	if (trigger === "calendar-auto" && (document.hasFocus() || isBehindDialog)) {
 		const noteTitle = (await main.getNote(noteId))?.title ?? event.summary ?? "";
 		return meetingRecorder.startRecording({ noteId, noteTitle, folderId, recordingKind: "meeting" });
 	}

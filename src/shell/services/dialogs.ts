@@ -88,6 +88,7 @@ export function createDialogs(deps: DialogDeps): ShellDialogs {
 				path: startPath(home, defaultPath),
 				filters: [],
 			}),
+		isChoosing: () => openedAt.size > 0,
 	};
 }
 

@@ -44,7 +44,7 @@ function openDesk() {
 			onRecordingStopped: (eventId) => void stopped.push(eventId),
 		},
 		audioActivityDetector: { start: (events) => void (listener = events), stop() {}, dismiss },
-		dialogs: { errorBox },
+		dialogs: { errorBox, isChoosing: () => false },
 		log: silentLog,
 	});
 	windowManager.meetingDetectionEngine = engine;

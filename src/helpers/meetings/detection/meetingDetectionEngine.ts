@@ -49,7 +49,7 @@ interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastTo
 	runningRecordings: Pick<RunningRecordings, "list" | "findConversation" | "stop">;
 	databaseManager: MeetingNotesNeeds["databaseManager"] &
 		Pick<DatabaseManager, "getActiveEvents" | "getCaptureMode" | "getNote">;
-	dialogs: Pick<ShellDialogs, "errorBox">;
+	dialogs: Pick<ShellDialogs, "errorBox" | "isChoosing">;
 	log?: Log;
 }
 type ActiveDetection = NoticedMeeting & {
@@ -301,6 +301,7 @@ export class MeetingDetectionEngine {
 				folderId,
 				event,
 				trigger,
+				isBehindDialog: this.needs.dialogs.isChoosing(),
 			});
 		} catch (error) {
 			if (isToBeRecorded) this.onRecordingEnd("controlPanel");
