@@ -173,7 +173,7 @@ test("notes are written only after a yes, which is asked for with the text", asy
 
 	await panel(`appBridge.deleteNote(${notes.find(({ title }) => title === "First")?.id})`);
 	await panel("document.querySelector('.note-card').click()");
-	await shows("No note open");
+	await shows("That note no longer exists.");
 });
 
 test("the next question can be written beside a card, and before something is looked up", async () => {

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
-import { useKeyboard } from "./keyboard.ts";
+import { clickOn, useKeyboard } from "./keyboard.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
 
@@ -119,4 +119,55 @@ test("a recording is heard, read and named by keyboard while others write; it go
 		"the keyboard at what is left",
 	);
 	await app.main(({ made }, id) => void made.databaseManager.deleteNote(id), noteId);
+});
+
+test("what is marked in a long transcript is copied whole, as its lines", async () => {
+	const words = Array.from({ length: 90 }, (_, index) => `Sentence ${index}`);
+	const noteId = await app.main(async ({ made }, said) => {
+		const { note } = made.databaseManager.saveNote("Lesson", "");
+		const lines = said.map((text, index) => ({
+			id: `${index}`,
+			text,
+			source: "mic",
+			timestamp: index * 4000,
+		}));
+		made.databaseManager.saveTranscription(said.join(" "), null, { noteId: note.id });
+		made.databaseManager.updateNote(note.id, { transcript: JSON.stringify(lines) });
+		made.windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
+		return note.id;
+	}, words);
+	await until(() => panel("document.querySelector('.note-title')?.textContent === 'Lesson'"));
+	await clickOn(panel, "Recordings");
+	await focus(".page .item-cover");
+	await press("Return");
+	await until(async () => (await lines()).length > 0);
+	const copied = async () => {
+		await press("ctrl+c");
+		return app.desktop.run("xclip", "-selection", "clipboard", "-o");
+	};
+	await press("ctrl+a");
+	expect(await copied()).toBe(words.join("\n"));
+
+	const list = "document.querySelector('[role=dialog] .transcript')";
+	const [x = 0, y = 0, below = 0] = await panel<number[]>(`(() => {
+		const { x, y } = ${list}.querySelector("[data-words]").getBoundingClientRect();
+		const top = screenY + outerHeight - innerHeight;
+		return [screenX + outerWidth - innerWidth + x, top + y + 5, top + ${list}.getBoundingClientRect().bottom + 20].map(Math.round);
+	})()`);
+	const hand = (...words: (string | number)[]) => app.desktop.run("xdotool", ...words.map(String));
+	await hand("mousemove", x, y, "click", 1);
+	await until(() => panel("getSelection().isCollapsed"), "nothing marked");
+	await hand("mousedown", 1, "mousemove", x + 9, y + 30, "sleep", 0.2, "mousemove", x + 300, below);
+	await until(
+		() => panel(`${list}.scrollTop + ${list}.clientHeight > ${list}.scrollHeight - 2`),
+		"the last lines",
+	);
+	await until(
+		() => panel("getSelection().focusNode?.textContent.endsWith('Sentence 89')"),
+		"the last line marked",
+	);
+	await hand("mouseup", 1);
+	expect(await copied()).toBe(words.join("\n"));
+	await press("Escape");
+	await app.main(({ made }, id) => made.databaseManager.deleteNote(id), noteId);
 });
