@@ -8,6 +8,9 @@ import { describeReadiness } from "#utils/speech/speechReadiness.ts";
 import type { Managers } from "./managers.ts";
 
 const POLL_MS = 1000;
+/** What hasn't come within the first looks may take an hour, or somebody's choice. */
+const FIRST_LOOKS = 60;
+const LATER_POLL_MS = 10_000;
 /** Desktops take their time to hand out a key. */
 const HOTKEY_LIMIT_MS = 10_000;
 
@@ -26,14 +29,14 @@ export async function announceStart(
 	while (hotkeyManager.getActiveHotkey() === null && performance.now() < deadline) await wait();
 
 	let told = "";
-	for (;;) {
+	for (let looks = 1; ; looks++) {
 		const readiness = await speechReadiness.look();
 		const words = describeReadiness(readiness, i18nMain.t);
 		if (!words) break;
 		const kind = readiness.state === "missing" ? readiness.what + readiness.reason : readiness.state;
 		if (kind !== told) terminal.log(joinSentences(words.title, words.description));
 		told = kind;
-		await wait();
+		await (looks < FIRST_LOOKS ? wait() : pause(LATER_POLL_MS, undefined, { ref: false }));
 	}
 	const hotkey = hotkeyManager.getActiveHotkey();
 	const label = hotkey && formatHotkeyLabelForPlatform(hotkey, toPlatform(process.platform));

@@ -135,9 +135,9 @@ async function openWindows({ shell, made, links }: Start, compositor: Promise<vo
 
 	const isMinimized = environmentManager.getStartMinimized() || process.argv.includes(HIDDEN_SWITCH);
 	debugLogger.info("Start minimized", { enabled: isMinimized });
-	await Promise.all([shell.app.whenReady(), compositor]);
+	await shell.app.whenReady();
 	const panel = isMinimized ? null : windowManager.createControlPanelWindow();
-	await Promise.race([panel, pause(SPLASH_LEAD_MS)]);
+	await Promise.all([compositor, Promise.race([panel, pause(SPLASH_LEAD_MS)])]);
 	await Promise.all([windowManager.createMainWindow(), panel]);
 	links.windowsAreOpen();
 }
