@@ -1,5 +1,6 @@
 import { readBuildSettings } from "#helpers/app/configuration/buildSettings.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { openSystemSettings } from "#helpers/app/systemSettings.ts";
 import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
 import { SlackAdapter } from "#helpers/integrations/slackAdapter.ts";
@@ -19,6 +20,7 @@ import { MeetingDetectionEngine } from "#helpers/meetings/detection/meetingDetec
 import { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
 import { MeetingAecManager } from "#helpers/meetings/meetingAecManager.ts";
 import { MeetingTranscription } from "#helpers/meetings/streaming/meetingTranscription.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import { isSessionLive } from "#utils/account/authTokenLiveness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { engineManagers } from "./engineManagers.ts";
@@ -56,7 +58,13 @@ export const meetingManagers = engineManagers
 		});
 		return running.own(detection, { stop: () => detection.stop() });
 	})
-	.add("linuxPortalAudioManager", (_, { shell }) => new LinuxPortalAudioManager(shell))
+	.add("linuxPortalAudioManager", ({ windowManager }, { shell: { app, dialogs } }) => {
+		const onUnanswered = () => {
+			const title = i18nMain.t("upcoming.systemAudioRequired");
+			sendEvent(windowManager.mainWindow?.page, "recording-trouble", { title, duration: 15_000 });
+		};
+		return new LinuxPortalAudioManager({ app, dialogs, onUnanswered });
+	})
 	.add("audioTapManager", (_, { shell }) => new AudioTapManager(shell))
 	.add("systemAudioPlan", (made, { shell }) => {
 		const openSettings = () => openSystemSettings("systemAudio", shell.system);

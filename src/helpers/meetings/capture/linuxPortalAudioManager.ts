@@ -16,12 +16,16 @@ import { CaptureChild, type CaptureSinks, type StatusLine } from "./captureChild
 
 const REQUEST_TIMEOUT_MS = 90_000;
 const START_TIMEOUT_MS = 15_000;
+/** Nobody misses the others in a sentence. */
+const CONVERSATION_MS = 20_000;
 const TOKEN_FILE_NAME = ".linux-system-audio-restore-token.json";
 const TOKEN_REFUSALS: readonly unknown[] = ["restore_failed", "permission_denied", "portal_denied"];
 
 interface PortalNeeds {
 	app: Pick<ShellApp, "appPath" | "resourcesPath" | "dataPath">;
 	dialogs: Pick<ShellDialogs, "message">;
+	/** A whole conversation has passed, and its recording has one side only. */
+	onUnanswered?(): void;
 	platform?: string;
 	log?: Pick<Log, "warn">;
 }
@@ -130,6 +134,7 @@ export class LinuxPortalAudioManager {
 		if (!this.hasStoredRestoreToken()) {
 			this.question = new AbortController();
 			const { signal } = this.question;
+			const askedAt = performance.now();
 			const answer = await this.needs.dialogs.message({
 				type: "question",
 				title: i18nMain.t("onboarding.permissions.systemAudioTitle"),
@@ -140,7 +145,10 @@ export class LinuxPortalAudioManager {
 				isUnasked,
 				...(isUnasked && { signal, place: i18nMain.t("upcoming.questionApart") }),
 			});
-			if (isUnasked && signal.aborted) return false;
+			if (isUnasked && signal.aborted) {
+				if (performance.now() - askedAt > CONVERSATION_MS) this.needs.onUnanswered?.();
+				return false;
+			}
 			this.hasDeclined = answer !== 0;
 			if (this.hasDeclined) return false;
 		}
