@@ -35,6 +35,11 @@ export interface SegmentRange {
 	start: number;
 	end: number;
 }
+/** A recording's lines in its note, and whether a summary has read them. */
+export interface RecordingWords {
+	lines: TranscriptSegment[];
+	isSummarised: boolean;
+}
 /** What one recording contributed to its note's transcript. */
 export interface TranscriptSlice {
 	transcriptionId: number;

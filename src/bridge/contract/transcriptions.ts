@@ -18,6 +18,7 @@ import type {
 	StoredTranscription,
 	TranscriptionOutcome,
 } from "#types/storeResults.ts";
+import type { RecordingWords } from "#types/transcript.ts";
 
 type AudioSaved = { success: boolean; path?: string };
 
@@ -61,8 +62,14 @@ export const transcriptions = domain({
 		"update-transcription-text",
 		as<(id: number, text: string, rawText: string) => Saved<"transcription", TranscriptionItem | null>>(),
 	),
-	/** Of a recording that was transcribed again, and whose note has kept the former ones. */
-	takeWordsIntoNote: request("take-words-into-note", as<(id: number) => Outcome>()),
+	/**
+	 * Of a recording that was transcribed again, and whose note has kept the former ones: these are the answer, and given
+	 * back when they come along.
+	 */
+	takeWordsIntoNote: request(
+		"take-words-into-note",
+		as<(id: number, former?: RecordingWords) => Outcome & { former?: RecordingWords }>(),
+	),
 	deleteTranscription: request(
 		"db-delete-transcription",
 		as<(id: number) => { success: boolean; id: number }>(),
