@@ -256,14 +256,18 @@ static void record(const char *monitor, uint32_t program)
 	pa_stream_connect_record(added->stream, *monitor ? monitor : NULL, &sizes, PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
 }
 
-// What goes through a filter is heard where that leads to.
-static void on_output(pa_context *context, const pa_sink_info *info, int is_end, void *data)
+// What goes through a filter is heard where that leads to. `program` is one more than the number of one that
+// plays there, and is heard by itself beside a voice: not where nobody hears it, as what becomes the sound of a microphone.
+static void on_output(pa_context *context, const pa_sink_info *info, int is_end, void *program)
 {
 	if (!info)
 		return;
 	const char *kind = pa_proplist_gets(info->proplist, PA_PROP_DEVICE_CLASS);
 	if (info->flags & PA_SINK_HARDWARE || (kind && !strcmp(kind, "sound")))
 		record(info->monitor_source_name, PA_INVALID_INDEX);
+	for (output *known = outputs; program && known; known = known->next)
+		if (!strcmp(info->monitor_source_name, known->monitor))
+			return record("", (uintptr_t)program - 1);
 }
 
 static int is_voice(const pa_sink_input_info *info)
@@ -277,14 +281,14 @@ static void on_program(pa_context *context, const pa_sink_input_info *info, int 
 {
 	if (!info || info->client == PA_INVALID_INDEX || pa_proplist_contains(info->proplist, "node.link-group"))
 		return;
-	pa_operation *asked = pa_context_get_sink_info_by_index(context, info->sink, on_output, NULL);
+	int is_alone = has_voice && !is_voice(info);
+	void *program = is_alone ? (void *)(uintptr_t)(info->index + 1) : NULL;
+	pa_operation *asked = pa_context_get_sink_info_by_index(context, info->sink, on_output, program);
 	if (asked)
 		pa_operation_unref(asked);
 	if (is_voice(info) && !has_voice) {
 		has_voice = 1;
 		look_for_programs(); // also for those that came before it
-	} else if (has_voice && !is_voice(info)) {
-		record("", info->index);
 	}
 }
 

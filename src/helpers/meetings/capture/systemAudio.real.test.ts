@@ -68,6 +68,7 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	const before = heard("second").length;
 	await desktop.run("paplay", "--client-name=speech-dispatcher-espeak-ng", beep); // a screen reader
 	await until(() => heard("second").length > before + 600 * BYTES_PER_MS, "the time in which it spoke");
+	await desktop.run("paplay", "--device=room", beep); // what the microphone hears
 	expect(isLoud(heard("second").subarray(before))).toBe(false);
 	await expectBeep();
 
