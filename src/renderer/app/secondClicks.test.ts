@@ -17,4 +17,10 @@ test("the second half of a double click reaches what got the first, and nothing 
 	click(below, 1);
 	click(below.firstElementChild!, 2);
 	expect(clicked).toHaveBeenCalledTimes(4);
+
+	document.body.innerHTML = "<label>Loud<input type='checkbox' /></label>";
+	const [label, box] = [document.querySelector("label")!, document.querySelector("input")!];
+	click(label, 1);
+	expect(click(label, 2)).toBe(true);
+	expect(box.checked).toBe(false);
 });

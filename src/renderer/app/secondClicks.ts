@@ -7,9 +7,11 @@ const CONTROLS = "a, button, input, label, summary, [role^=menuitem], [role=opti
 export function keepSecondClicks(): void {
 	let first: Element | null = null;
 	const hear = (event: MouseEvent) => {
-		const control = event.target instanceof Element ? event.target.closest(CONTROLS) : null;
-		if (event.detail < 2) first = control;
-		else if (control && control !== first) {
+		const found = event.target instanceof Element ? event.target.closest(CONTROLS) : null;
+		const control = found instanceof HTMLLabelElement ? found.control : found; // which gets a click of its own
+		if (event.detail === 1) first = control;
+		// Keys and scripts have none: switches click a field of their own.
+		else if (event.detail > 1 && control && control !== first) {
 			event.preventDefault();
 			event.stopImmediatePropagation();
 		}
