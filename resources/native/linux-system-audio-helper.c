@@ -26,6 +26,7 @@
 #define PAUSE_USEC 200000    // shorter gaps would only tear sound apart
 #define SETTLE_USEC 250000   // a server that was busy catches up in this time: only then it shows what is really missing
 #define FRAGMENT_BYTES 1920     // 40 ms
+#define FAINT 100               // of 32767: silence, and what is left of it after a conversion
 
 static const pa_sample_spec format = {PA_SAMPLE_S16LE, 24000, 1};
 static pa_mainloop_api *loop;
@@ -35,6 +36,7 @@ typedef struct output {
 	struct output *next;
 	char monitor[512];
 	uint32_t program; // heard by itself, or PA_INVALID_INDEX for all that the output plays
+	int is_voice;     // that program is a screen reader's: it is only watched
 	pa_stream *stream;
 	int is_pause;           // nothing sounds: the next sound has its exact place
 	pa_usec_t missed_since; // 0 when nothing is missing
@@ -44,7 +46,7 @@ static output *outputs;
 static output nothing = {.is_pause = 1}; // keeps time while there is no output
 static int is_probe, is_watch, is_asking;
 static int has_default; // the default output is recorded
-static int has_voice;   // a screen reader speaks, so that every other program is heard by itself from now on
+static int has_voice;   // a screen reader has spoken, so that every other program is heard by itself from now on
 static pa_usec_t begun; // 0 before the start line
 static uint64_t written;
 static int16_t *mix; // what some have sent already, and others that sound have not
@@ -146,13 +148,29 @@ static size_t missing(output *from)
 	return due > from->heard ? due - from->heard : 0;
 }
 
+static void look_for_programs(void);
+
+static int has_sound(const int16_t *sound, size_t bytes)
+{
+	for (size_t at = 0; at < bytes / 2; at++)
+		if (sound[at] > FAINT || sound[at] < -FAINT)
+			return 1;
+	return 0;
+}
+
 static void forward(output *from)
 {
 	const void *sound;
 	size_t bytes;
 	while (waiting(from) > 0 && pa_stream_peek(from->stream, &sound, &bytes) >= 0 && bytes > 0) {
 		from->is_pause = 0;
-		put(from, has_voice && from->program == PA_INVALID_INDEX ? NULL : sound, bytes);
+		// Its program is there all day, with or without a screen reader, and plays silence
+		if (from->is_voice && !has_voice && sound && has_sound(sound, bytes)) {
+			has_voice = 1;
+			look_for_programs();
+		}
+		int is_left_out = from->is_voice || (has_voice && from->program == PA_INVALID_INDEX);
+		put(from, is_left_out ? NULL : sound, bytes);
 		pa_stream_drop(from->stream);
 	}
 	from->missed_since = 0;
@@ -172,8 +190,6 @@ static void fill(output *from)
 	}
 	forward(from);
 }
-
-static void look_for_programs(void);
 
 static void begin(void)
 {
@@ -232,16 +248,24 @@ static void on_stream(pa_stream *stream, void *from)
 	lose(from);
 }
 
-static void record(const char *monitor, uint32_t program)
+static output *find(const char *monitor, uint32_t program)
 {
-	for (output *known = outputs; known; known = known->next)
-		if (program == known->program && !strcmp(monitor, known->monitor))
-			return;
+	output *known = outputs;
+	while (known && (program != known->program || strcmp(monitor, known->monitor)))
+		known = known->next;
+	return known;
+}
+
+static void record(const char *monitor, uint32_t program, int is_voice)
+{
+	if (find(monitor, program))
+		return;
 	output *added = calloc(1, sizeof *added);
 	if (!added)
 		return end(1);
 	snprintf(added->monitor, sizeof added->monitor, "%s", monitor);
 	added->program = program;
+	added->is_voice = is_voice;
 	added->is_pause = 1;
 	added->heard = written;
 	added->next = outputs;
@@ -256,18 +280,18 @@ static void record(const char *monitor, uint32_t program)
 	pa_stream_connect_record(added->stream, *monitor ? monitor : NULL, &sizes, PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
 }
 
-// What goes through a filter is heard where that leads to. `program` is one more than the number of one that
-// plays there, and is heard by itself beside a voice: not where nobody hears it, as what becomes the sound of a microphone.
+// What goes through a filter is heard where that leads to. A program that is heard by itself is heard before it, but not
+// where nobody else hears it, as what becomes the sound of a microphone.
 static void on_output(pa_context *context, const pa_sink_info *info, int is_end, void *program)
 {
 	if (!info)
 		return;
 	const char *kind = pa_proplist_gets(info->proplist, PA_PROP_DEVICE_CLASS);
+	int is_filter = pa_proplist_contains(info->proplist, "node.link-group") || (kind && !strcmp(kind, "filter"));
 	if (info->flags & PA_SINK_HARDWARE || (kind && !strcmp(kind, "sound")))
-		record(info->monitor_source_name, PA_INVALID_INDEX);
-	for (output *known = outputs; program && known; known = known->next)
-		if (!strcmp(info->monitor_source_name, known->monitor))
-			return record("", (uintptr_t)program - 1);
+		record(info->monitor_source_name, PA_INVALID_INDEX, 0);
+	if (has_voice && (is_filter || find(info->monitor_source_name, PA_INVALID_INDEX)))
+		record("", (uintptr_t)program, 0);
 }
 
 static int is_voice(const pa_sink_input_info *info)
@@ -281,15 +305,12 @@ static void on_program(pa_context *context, const pa_sink_input_info *info, int 
 {
 	if (!info || info->client == PA_INVALID_INDEX || pa_proplist_contains(info->proplist, "node.link-group"))
 		return;
-	int is_alone = has_voice && !is_voice(info);
-	void *program = is_alone ? (void *)(uintptr_t)(info->index + 1) : NULL;
+	if (is_voice(info))
+		return record("", info->index, 1);
+	void *program = (void *)(uintptr_t)info->index;
 	pa_operation *asked = pa_context_get_sink_info_by_index(context, info->sink, on_output, program);
 	if (asked)
 		pa_operation_unref(asked);
-	if (is_voice(info) && !has_voice) {
-		has_voice = 1;
-		look_for_programs(); // also for those that came before it
-	}
 }
 
 static void look_for_programs(void)
@@ -318,7 +339,7 @@ static void on_server(pa_context *context, const pa_server_info *info, void *dat
 		return begin(); // nothing can be heard until there is an output
 	char monitor[sizeof outputs->monitor];
 	snprintf(monitor, sizeof monitor, "%s.monitor", info->default_sink_name);
-	record(monitor, PA_INVALID_INDEX);
+	record(monitor, PA_INVALID_INDEX, 0);
 }
 
 static void on_change(pa_context *context, pa_subscription_event_type_t type, uint32_t index, void *data)

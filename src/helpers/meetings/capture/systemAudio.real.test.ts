@@ -65,11 +65,13 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	await expectBeep();
 	expect(isLoud(heard("first"))).toBe(true);
 
+	const speak = () => desktop.run("paplay", "--client-name=speech-dispatcher-espeak-ng", beep); // a screen reader
+	await speak(); // its first sound may be heard
 	const before = heard("second").length;
-	await desktop.run("paplay", "--client-name=speech-dispatcher-espeak-ng", beep); // a screen reader
-	await until(() => heard("second").length > before + 600 * BYTES_PER_MS, "the time in which it spoke");
+	await speak();
 	await desktop.run("paplay", "--device=room", beep); // what the microphone hears
-	expect(isLoud(heard("second").subarray(before))).toBe(false);
+	await until(() => heard("second").length > before + 600 * BYTES_PER_MS, "the time in which it spoke");
+	expect(isLoud(heard("second").subarray(before + 200 * BYTES_PER_MS))).toBe(false);
 	await expectBeep();
 
 	await audio.leave("first");
