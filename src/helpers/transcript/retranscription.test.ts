@@ -123,7 +123,7 @@ test("the words in the note change along with the recording", async () => {
 	expect(await retranscription.retry(id, local)).toMatchObject({ notice: "no_matching_segments" });
 });
 
-test("a note that keeps the lines of several speakers can get the new words all the same", async () => {
+test("a note that keeps the lines of several speakers can get the new words all the same, and its lines back", async () => {
 	const noteId = store.saveNote("Call", "").note.id;
 	const { id } = store.saveTranscription("olla que tal", null, { noteId });
 	store.saveTranscription("later", null, { noteId });
@@ -137,7 +137,9 @@ test("a note that keeps the lines of several speakers can get the new words all 
 	const unread = () => store.getRecordingTimes(noteId).filter((recording) => !recording.is_summarised);
 	expect(await retranscription.retry(id, local)).toMatchObject({ notice: "multi_speaker_range" });
 	expect([wordsOf(noteId)?.includes("olla"), unread()]).toEqual([true, []]);
-	expect(retranscription.takeWords(id)).toBe(true);
+	const linesOf = () => parseTranscriptSegments(wordsOf(noteId)).map(({ text, source }) => [text, source]);
+	const before = linesOf();
+	const former = retranscription.takeWords(id);
 	const taken = parseTranscriptSegments(wordsOf(noteId)).map(({ text, speaker }) => [text, speaker]);
 	expect(taken).toEqual([
 		["new words", undefined],
@@ -147,6 +149,8 @@ test("a note that keeps the lines of several speakers can get the new words all 
 		[id],
 		1,
 	]);
+	expect(retranscription.takeWords(id, former!)?.lines).toMatchObject([{ text: "new words" }]);
+	expect([linesOf(), unread()]).toEqual([before, []]);
 });
 
 test("words that can't be stored in the note don't change the recording either", async () => {

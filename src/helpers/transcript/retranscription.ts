@@ -11,6 +11,7 @@ import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts"
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
 import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
+import type { RecordingWords } from "#types/transcript.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
@@ -236,21 +237,29 @@ export class Retranscription {
 		return store.getTranscriptionById(id);
 	}
 
-	/** In place of the lines that the note has kept, for whoever would rather have these than the speakers there. */
-	takeWords(id: number): boolean {
+	/**
+	 * In place of the lines that the note has kept, for whoever would rather have these than the speakers there. Answers
+	 * with those, which take the place of these when they are handed in as `former`.
+	 */
+	takeWords(id: number, former?: RecordingWords): RecordingWords | null {
 		const { databaseManager: store } = this.needs;
 		const { note_id: noteId = null, text = "" } = this._find(id) ?? {};
 		const note = noteId === null ? null : store.getNote(noteId);
-		if (!note || note.deleted_at || !text.trim()) return false;
+		if (!note || note.deleted_at || !text.trim()) return null;
+		const isSummarised = this._isSummarised(note.id, id);
+		const recordings = store.getTranscriptionsForNote(note.id);
+		const others = resolveNoteTranscriptExtraction(note.transcript, text, id, recordings);
+		const { transcript, moved } = "skip" in others ? { ...note, moved: [] } : others;
 		const replaced = store.transaction(() => {
-			store.markSummarised([id], false);
-			const recordings = store.getTranscriptionsForNote(note.id);
-			const others = resolveNoteTranscriptExtraction(note.transcript, text, id, recordings);
-			const { transcript, moved } = "skip" in others ? { ...note, moved: [] } : others;
+			store.markSummarised([id], former?.isSummarised ?? false);
+			if (former)
+				return store.updateNote(note.id, {
+					transcript: addLateWords(transcript, former.lines, recordings, id),
+				});
 			const hasOthers = moved.some(({ source }) => source === "system");
 			return this._addWords(id, { ...note, transcript }, text, hasOthers);
 		});
-		return this._followNote(replaced, id).note !== undefined;
+		return this._followNote(replaced, id).note ? { lines: moved, isSummarised } : null;
 	}
 
 	/** On the row and in its note together: the note's are found by what the row said before. */
@@ -261,14 +270,16 @@ export class Retranscription {
 		noteId: number | null,
 	): TranscriptReplaced | null {
 		const { databaseManager: store } = this.needs;
-		const isRead = store
-			.getRecordingTimes(noteId ?? 0)
-			.some(({ id, is_summarised }) => id === before.id && is_summarised === 1);
+		const isRead = this._isSummarised(noteId ?? 0, before.id);
 		store.updateTranscriptionText(before.id, text, rawText);
 		const replaced = this._replaceInNote(before, text, noteId);
 		// Summaries read what the note says, and that is no news.
 		if (replaced && "skippedNoteTranscript" in replaced) store.markSummarised([before.id], isRead);
 		return replaced;
+	}
+	private _isSummarised(noteId: number, recordingId: number): boolean {
+		const recordings = this.needs.databaseManager.getRecordingTimes(noteId);
+		return recordings.some(({ id, is_summarised }) => id === recordingId && is_summarised === 1);
 	}
 	private _replaceInNote(
 		before: TranscriptionItem,

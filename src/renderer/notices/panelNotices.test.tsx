@@ -54,8 +54,9 @@ test.each([
 	);
 });
 
-test("words that a recording's note hasn't taken are offered to it, by its name", async () => {
-	const takeWordsIntoNote = vi.fn<AppBridge["takeWordsIntoNote"]>(async () => ({ success: true }));
+test("words that a recording's note hasn't taken are offered to it, by its name, and can be taken back", async () => {
+	const former = { lines: [], isSummarised: true };
+	const takeWordsIntoNote = vi.fn<AppBridge["takeWordsIntoNote"]>(async () => ({ success: true, former }));
 	const job = { kind: "retranscribe", status: "completed", notice: "multi_speaker_range", note_id: 4 };
 	const { shown } = open({
 		onTranscriptionJobUpdated: (callback) => {
@@ -68,7 +69,12 @@ test("words that a recording's note hasn't taken are offered to it, by its name"
 	await vi.waitFor(() => expect(shown[0]?.title).toBe("Note transcript left unchanged · Interview"));
 	const button = shown[0]!.action as ReactElement<{ onClick(): void }>;
 	button.props.onClick();
-	expect(takeWordsIntoNote).toHaveBeenCalledWith(9);
+	await vi.waitFor(() => expect(shown).toHaveLength(2));
+	shown[1]!.onUndo?.();
+	expect(takeWordsIntoNote.mock.calls).toEqual([
+		[9, undefined],
+		[9, former],
+	]);
 });
 
 test.each([

@@ -9,6 +9,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AppNotification } from "#types/notices.ts";
 import type { TranscriptionJob } from "#types/store.ts";
+import type { RecordingWords } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -110,17 +111,28 @@ async function tellOfTranscription(job: TranscriptionJob, main: NoticesBridge, p
 	const note = job.notice && noteId !== null ? await main.getNote(noteId).catch(() => null) : null;
 	const notice = transcriptionNotice(job, note?.title);
 	if (!notice) return;
-	const take = async () => {
-		panel.dismiss(told);
-		const { success } = await settle(main.takeWordsIntoNote(id!));
-		if (!success) panel.show({ title: notice.title, variant: "destructive" });
+	const take = async (former?: RecordingWords) => {
+		const taken = await settle(main.takeWordsIntoNote(id!, former));
+		if (!taken.success) panel.show({ title: notice.title, variant: "destructive" });
+		else if (!former)
+			panel.show({
+				...transcriptionNotice({ ...job, notice: null }),
+				duration: 15_000,
+				onUndo: () => void take(taken.former),
+			});
 	};
 	const told = panel.show({
 		...notice,
 		...(isKept && {
 			duration: 15_000,
 			action: (
-				<Button size="sm" onClick={() => void take()}>
+				<Button
+					size="sm"
+					onClick={() => {
+						panel.dismiss(told);
+						void take();
+					}}
+				>
 					{i18n.t("notes.recordings.transcriptUnchanged.take")}
 				</Button>
 			),

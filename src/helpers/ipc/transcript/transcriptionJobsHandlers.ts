@@ -17,7 +17,10 @@ export const transcriptionJobsHandlers = ({ retranscription }: { retranscription
 				transcription: retranscription.updateText(id, text, rawText),
 			}));
 		},
-		takeWordsIntoNote: (id) => ({ success: retranscription.takeWords(id) }),
+		takeWordsIntoNote: (id, words) => {
+			const former = retranscription.takeWords(id, words);
+			return former ? { success: true, former } : { success: false };
+		},
 		retryTranscription: (id, settings) => retranscription.retry(id, readChoice(settings ?? {})),
 		enqueueTranscriptionJob: ({ transcriptionId, id, settings, kind }) => {
 			const recording = transcriptionId ?? id;
