@@ -27,6 +27,11 @@ test.each([
 		[100, ...Array.from({ length: 605 }, (_, piece) => 60_000 + piece), 60_700, 60_800],
 		"1".repeat(608),
 	],
+	[
+		"a whole computer that stood still, whose helper then sends the silence of that time",
+		[100, 200, 30_300, ...Array.from({ length: 304 }, () => 30_700), 30_800, 30_900],
+		"1".repeat(309),
+	],
 ])("each place in a track is a moment: %s", async (_case, arrivals, expected) => {
 	const path = join(temporaryFolder(), "mic.pcm");
 	const track = new SessionTrack(path);

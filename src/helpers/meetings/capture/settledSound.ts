@@ -3,6 +3,8 @@ import { BYTES_PER_SECOND, missingSilence } from "#utils/meetings/missingSilence
 
 /** Whoever was busy hands over what was held back, faster than it was said: only then it shows what is really missing. */
 const SETTLE_MS = 250;
+/** After a standstill of the whole computer everybody is late, in proportion. */
+const settleMs = (missing: number) => Math.min(3000, Math.max(SETTLE_MS, (missing / BYTES_PER_SECOND) * 100));
 /** More than how unevenly sound arrives, or how devices' clocks differ. */
 const MADE_UP_BYTES = 0.05 * BYTES_PER_SECOND;
 /** No room is quite silent. */
@@ -37,7 +39,7 @@ export class SettledSound {
 		if (isWithinWord && this.missing < LONGEST_HANG_BYTES) this.missing = 0;
 		const { missing } = this;
 		if (missing < this.last.missing - MADE_UP_BYTES) this.last = { missing, elapsedMs };
-		return missing === 0 || elapsedMs - this.last.elapsedMs >= SETTLE_MS;
+		return missing === 0 || elapsedMs - this.last.elapsedMs >= settleMs(missing);
 	}
 	take(): { missing: number; sound: Buffer } {
 		const taken = { missing: this.missing, sound: Buffer.concat(this.pieces) };
