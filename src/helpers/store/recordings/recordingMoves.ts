@@ -78,9 +78,10 @@ export const recordingMovesStore = (
 
 			const source = recording.note_id === null ? null : notes.getNote(recording.note_id);
 			const text = recording.text.trim();
-			// A recording without words moves alone.
+			// A file's words are its note's text, which stays. A recording without words moves alone.
+			const isText = source?.note_type === "upload" && !hasTranscript(source.transcript);
 			const extraction =
-				text && source
+				text && source && !isText
 					? resolveNoteTranscriptExtraction(
 							source.transcript,
 							text,

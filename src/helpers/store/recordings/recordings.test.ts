@@ -182,6 +182,18 @@ test("a recording that is moved away and back stands where it was", () => {
 	expect(lines.map(({ text }) => text)).toEqual(["one", "two", "three"]);
 });
 
+test("a file's recording takes its words along, and its note keeps the text", () => {
+	const { store } = openTestStore();
+	const source = store.saveNote("Talk", "Hello there", "upload").note.id;
+	const target = store.saveNote("Target", "").note.id;
+	const { id } = store.saveTranscription("Hello there", null, { noteId: source });
+	expect(store.moveTranscriptionToNote(id, target)).toMatchObject({
+		success: true,
+		sourceNote: { content: "Hello there" },
+		targetNote: { transcript: expect.stringContaining("Hello there") },
+	});
+});
+
 test("a recording's summaries move along, and neither note needs another one", () => {
 	const { store } = openTestStore();
 	const [source = 0, target = 0] = ["Source", "Target"].map((title) => store.saveNote(title, "").note.id);
