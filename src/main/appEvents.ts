@@ -59,6 +59,7 @@ export function registerAppEvents({
 			await closeWindows(windows); // first: a summary would fail with its engine, and not be taken up again
 			await running.servers.shutdownAll();
 			// Until then its last changes lie in a file beside it, which whoever copies the store would miss.
+			inBackground(debugLogger, "Making room on the disk", () => slots.databaseManager?.giveRoomBack());
 			inBackground(debugLogger, "Closing the store", () => slots.databaseManager?.db?.close());
 			phase = "saved";
 			app.quit(); // the shell's part: it hands what we hold on the clipboard over to the desktop

@@ -95,6 +95,19 @@ test("what is deleted can't be read in the file any more", () => {
 	expect([isIn(), statSync(`${file}-wal`).size]).toEqual([[false, false, false], 0]);
 });
 
+test("deleted notes make room on the disk", () => {
+	const file = temporaryStoreFile();
+	const { store } = openTestStore({ file });
+	const { note } = store.saveNote("Long", "");
+	store.updateNote(note.id, { transcript: "x".repeat(60_000_000) });
+	store.saveNote("Kept", "Words");
+	store.deleteNote(note.id);
+	store.emptyDeletedNotes(note.id);
+	store.giveRoomBack();
+	expect(statSync(file).size).toBeLessThan(2_000_000);
+	expect(store.searchNotes("words")).toMatchObject([{ title: "Kept" }]);
+});
+
 test("a closed store refuses, or answers nothing where a caller can't be refused", () => {
 	const file = temporaryStoreFile();
 	const { store, lines } = openTestStore({ file });

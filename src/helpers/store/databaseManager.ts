@@ -1,4 +1,5 @@
-import { rmSync, type Stats, statSync } from "node:fs";
+import { rmSync, type Stats, statfsSync, statSync } from "node:fs";
+import { dirname } from "node:path";
 import BetterSqlite, { type Database } from "better-sqlite3";
 import { secureFile } from "#helpers/app/configuration/secureFile.ts";
 import { type NoteTreeStore, noteTreeStore } from "#helpers/store/notes/noteTreeStore.ts";
@@ -49,6 +50,8 @@ interface StoreOptions {
 const SECURE_MS = 100;
 /** So long SQLite waits for whoever else uses the file. */
 const BUSY_MS = 5000;
+/** Less room isn't worth a moment of waiting. */
+const WORTH_BYTES = 50_000_000;
 
 /** Development runs never touch the user's own data. */
 export const databaseFileName = (isDevelopment: boolean): string =>
@@ -174,6 +177,19 @@ export class DatabaseManager implements MirroredPreferences {
 		const isBusy = this.db.pragma("wal_checkpoint(TRUNCATE)", { simple: true }) === 1;
 		this.db.pragma(`busy_timeout = ${BUSY_MS}`);
 		return !isBusy;
+	}
+
+	/** Deleted notes leave empty pages in the file. To write it anew takes seconds, so this is for the end of the application. */
+	giveRoomBack(): void {
+		const { db } = this;
+		if (!db?.open) return;
+		const count = (name: string) => Number(db.pragma(name, { simple: true }));
+		const [empty, all, size] = [count("freelist_count"), count("page_count"), count("page_size")];
+		if (empty * size < WORTH_BYTES || empty < all / 4) return;
+		const { bavail, bsize } = statfsSync(dirname(this.options.file));
+		if (bavail * bsize < 2 * (all - empty) * size + WORTH_BYTES) return; // it needs room itself
+		db.exec("VACUUM");
+		this.emptyLog();
 	}
 
 	/** Puts a new store, with all that can still be read, in the place of the damaged one. */
