@@ -11,6 +11,8 @@ import type { NoteChanges } from "./noteChanges.ts";
 
 /** Between two pieces the windows get their answers. */
 const TIDY_PAUSE_MS = 20;
+/** Somebody reads the store. */
+const READ_PAUSE_MS = 1000;
 
 interface DeletedNotesNeeds {
 	databaseManager: Pick<
@@ -92,11 +94,12 @@ export class DeletedNotes {
 		inBackground(debugLogger, "Deleting the files of deleted notes", this.hub.noteFiles.forget(gone));
 	}
 	/** Words that were deleted can be read in the store's files for a while. */
-	tidyIndex(): void {
+	tidyIndex(pauseMs = TIDY_PAUSE_MS): void {
 		clearTimeout(this.tidying);
 		this.tidying = setTimeout(() => {
 			const { databaseManager: store } = this.hub;
-			if (store.forgetFormerWords() || !store.emptyLog()) this.tidyIndex();
-		}, TIDY_PAUSE_MS).unref();
+			if (store.forgetFormerWords()) this.tidyIndex();
+			else if (!store.emptyLog()) this.tidyIndex(READ_PAUSE_MS);
+		}, pauseMs).unref();
 	}
 }
