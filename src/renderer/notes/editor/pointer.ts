@@ -24,12 +24,15 @@ function findScroller(box: HTMLElement | null): HTMLElement | null {
 const FRAME_MS = 16;
 /** No hand keeps still while it clicks, and the next letter would replace the one that it has marked. */
 const CLICK_PX = 2;
+/** By then the browser drags, if it ever does. */
+const DRAG_REPORTS = 5;
 /** Until the button is up. Past an edge the text scrolls, also under a hand that rests. */
 function followPointer(view: EditorView, press: MouseEvent): void {
 	if (press.button !== 0) return;
 	const scroller = findScroller(view.dom);
 	let pointer = press;
 	let hasMoved = false;
+	let reports = 0;
 	const isDragging = () => Boolean(inputOf(view).mouseDown?.mightDrag);
 	const over = new AbortController();
 	const timer = setInterval(() => {
@@ -46,7 +49,7 @@ function followPointer(view: EditorView, press: MouseEvent): void {
 		hasMoved ||= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > CLICK_PX;
 		if (event.buttons === 0) over.abort();
 		// A quick hand is far away before the browser drags what it holds: the kit would mark other words
-		else if (isDragging() || !hasMoved) event.stopPropagation();
+		else if (!hasMoved || (isDragging() && reports++ < DRAG_REPORTS)) event.stopPropagation();
 	};
 	addEventListener("mousemove", move, { capture: true, signal: over.signal });
 	for (const end of ["mouseup", "dragstart", "blur"])
