@@ -88,7 +88,7 @@ function SplashEnd() {
 			timer = setTimeout(() => setIsGrown(true), GROWN_MS);
 		};
 		addEventListener("resize", settle);
-		void bridge.splashSequenceFinished().finally(settle);
+		void bridge.splashSequenceFinished().then(settle, settle);
 		return () => {
 			removeEventListener("resize", settle);
 			clearTimeout(timer);
