@@ -52,6 +52,8 @@ const FLAGS = [
 	"--autoplay-policy=no-user-gesture-required",
 	"--auto-select-desktop-capture-source=Entire screen",
 	"--enable-speech-dispatcher", // without it a page on Linux has no voices
+	// Our pages may use the microphone anyway. Else a screen reader tells at each dictation of an address bar that isn't there.
+	...(process.platform === "linux" ? ["--use-fake-ui-for-media-stream"] : []),
 	"--remote-debugging-pipe",
 	"--enable-unsafe-extension-debugging",
 	"--no-startup-window",
