@@ -6,15 +6,15 @@ const idle: OverlayParts = {
 	content: { left: 80, top: 84, right: 144, bottom: 144 },
 	floating: [],
 	toasts: null,
-	isHovered: false,
+	width: 0,
 };
 test.each<[string, Partial<OverlayParts>, [number, number]]>([
 	["the microphone alone", {}, [80, 76]],
 	["nothing drawn yet", { content: { left: 0, top: 0, right: 0, bottom: 0 } }, [144, 144]],
-	["under the pointer", { isHovered: true }, [340, 76]],
+	["under the pointer", { width: 340 }, [340, 76]],
 	[
 		"a long tip at its left",
-		{ floating: [{ left: -300.5, top: 95, right: 80, bottom: 120 }], isHovered: true },
+		{ floating: [{ left: -300.5, top: 95, right: 80, bottom: 120 }], width: 340 },
 		[464, 76],
 	],
 	["a tip that isn't drawn", { floating: [{ left: -300, top: 95, right: -300, bottom: 95 }] }, [80, 76]],

@@ -1,8 +1,6 @@
 import type { Size } from "#types/shell.ts";
 
 const MARGIN_PX = 16;
-/** Room for most tips, so that the window doesn't grow once more for each. */
-const HOVER_MIN_WIDTH_PX = 340;
 const NOTHING_TO_MEASURE: Size = { width: 144, height: 144 };
 
 interface Box {
@@ -19,7 +17,8 @@ export interface OverlayParts {
 	/** Tips beside the controls. */
 	floating: Box[];
 	toasts: Box | null;
-	isHovered: boolean;
+	/** At least: room for tips, so that the window doesn't grow once more for each. */
+	width: number;
 }
 const isEmpty = ({ left, top, right, bottom }: Box) => right <= left && bottom <= top;
 
@@ -28,7 +27,7 @@ const inFours = (value: number) => 4 * Math.ceil(value / 4);
 
 /** The size that the overlay's window needs for all that it shows. */
 export function measureOverlay(parts: OverlayParts): Size {
-	const { view, content, floating, toasts, isHovered } = parts;
+	const { view, content, floating, toasts } = parts;
 	if (!content || isEmpty(content)) return NOTHING_TO_MEASURE;
 	const boxes = [content, ...floating.filter(({ left, top, right, bottom }) => right > left && bottom > top)];
 	const spanned = {
@@ -39,7 +38,7 @@ export function measureOverlay(parts: OverlayParts): Size {
 	const toastSize = toasts
 		? { width: view.width - toasts.left, height: view.height - toasts.top }
 		: { width: 0, height: 0 };
-	const width = inFours(Math.max(spanned.width, toastSize.width) + MARGIN_PX);
+	const width = inFours(Math.max(spanned.width, toastSize.width, parts.width - MARGIN_PX) + MARGIN_PX);
 	const height = inFours(Math.max(spanned.height, toastSize.height) + MARGIN_PX);
-	return { width: isHovered ? Math.max(width, HOVER_MIN_WIDTH_PX) : width, height };
+	return { width, height };
 }

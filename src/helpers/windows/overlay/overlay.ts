@@ -140,6 +140,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		const window = manager.mainWindow;
 		if (!window) return NO_WINDOW;
 		const { bounds } = window;
+		if (drag.isDragActive()) return { success: true, bounds }; // it is held at a place of its own
 		const before = moved && isSameRect(moved.to, bounds) ? moved.from : bounds;
 		const { workArea } = shell.screen.nearest({ x: centreOf(bounds).x, y: bounds.y + bounds.height - 1 });
 		const free = resizeAnchored(before, wanted, anchor);

@@ -1,6 +1,7 @@
 import "./overlay.css";
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type PointerEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PanelStartPosition } from "#types/settings.ts";
+import { roomBeside, TIP_ROOM_PX } from "./roomBeside.ts";
 import { OVERLAY_REMEASURE } from "./useOverlayWindow.ts";
 
 /** While the window grows, the browser may take a resting pointer for gone for a frame or two. */
@@ -22,9 +23,10 @@ export function OverlayTooltip({ text, anchor, isDisabled = false, children }: O
 		window.dispatchEvent(new Event(OVERLAY_REMEASURE));
 	}, [isShown]);
 
-	const enter = () => {
+	const enter = ({ currentTarget }: PointerEvent<HTMLElement>) => {
 		clearTimeout(timer.current);
-		setIsOver(true);
+		const controls = currentTarget.closest<HTMLElement>(".pill");
+		setIsOver(!controls || roomBeside(controls) >= TIP_ROOM_PX);
 	};
 	const leave = () => {
 		clearTimeout(timer.current);

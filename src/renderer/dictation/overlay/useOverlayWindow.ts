@@ -3,6 +3,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import { measureOverlay } from "#utils/dictation/measureOverlay.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { roomBeside, TIP_ROOM_PX } from "./roomBeside.ts";
 
 /** Asks the overlay to fit its window to what it shows now. */
 export const OVERLAY_REMEASURE = "overlay-remeasure";
@@ -47,9 +48,9 @@ export function useOverlayWindow(screen: OverlayScreen) {
 		});
 	}, []);
 	const fit = useCallback(() => {
-		if (latest.current.isDragging) return; // the main process moves the window now
 		reportHitRect();
-		const { width, height } = measurePage(content.current, latest.current.isHovered);
+		const { isHovered, isDragging } = latest.current;
+		const { width, height } = measurePage(content.current, isHovered && !isDragging);
 		tell("The overlay keeps its size", bridge.resizeMainWindowBounds(width, height));
 	}, [reportHitRect]);
 
@@ -119,6 +120,6 @@ function measurePage(content: HTMLElement | null, isHovered: boolean) {
 		content: content && boxOf(content),
 		floating: [...(content?.querySelectorAll("[data-overlay-float]") ?? [])].map(boxOf),
 		toasts: toasts?.firstChild ? boxOf(toasts) : null, // empty it has its distance from the corner
-		isHovered,
+		width: isHovered && content ? Math.min(TIP_ROOM_PX, roomBeside(content)) : 0,
 	});
 }
