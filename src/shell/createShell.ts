@@ -108,8 +108,7 @@ export function createShell(options: ShellOptions): Shell {
 			},
 			endNow: () => browser.endNow(),
 			gpuInfo: async () => {
-				type Info = { gpu: Awaited<ReturnType<Shell["app"]["gpuInfo"]>> };
-				return (await browser.call<Info>("SystemInfo.getInfo")).gpu;
+				return (await browser.call("SystemInfo.getInfo")).gpu;
 			},
 		},
 	);

@@ -125,7 +125,7 @@ test("words that are dictated into our own window don't stick to typed ones", as
 	expect(await content()).toBe(`Hello: ${SENTENCE}`);
 
 	// Nor do they part a word that an input method is making
-	const compose = (method: string, word: object) =>
+	const compose = (method: "Input.imeSetComposition" | "Input.insertText", word: object) =>
 		app.main(
 			async ({ made }, name, values) => {
 				await (made.windowManager.controlPanelWindow!.page as Page).call(name, values);

@@ -245,7 +245,7 @@ test("words of an input method go below a chip that is selected", async () => {
 	await until(() => shows(".brew-chip.ProseMirror-selectednode, .ProseMirror-selectednode .brew-chip"));
 	await shared.main(async ({ made }) => {
 		const page = made.windowManager.controlPanelWindow?.page as Page;
-		const press = { type: "rawKeyDown", key: "Process", code: "KeyK", windowsVirtualKeyCode: 229 };
+		const press = { type: "rawKeyDown" as const, key: "Process", code: "KeyK", windowsVirtualKeyCode: 229 };
 		await page.call("Input.dispatchKeyEvent", press);
 		await page.call("Input.imeSetComposition", { text: "か", selectionStart: 1, selectionEnd: 1 });
 		await page.call("Input.insertText", { text: "漢字" });

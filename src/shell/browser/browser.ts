@@ -4,7 +4,14 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Rect, Size } from "#types/shell.ts";
 import { type RunningBrowser, startBrowser } from "./browserProcess.ts";
 import { Emitter } from "./emitter.ts";
-import { type CallOptions, Refusal } from "./pipeClient.ts";
+import {
+	type CallOptions,
+	type Method,
+	type Params,
+	type ProtocolEvent,
+	Refusal,
+	type Result,
+} from "./pipeClient.ts";
 
 /** Pauses before each new start after a crash; a browser that fails more often in a row is given up. */
 const RESTART_PAUSES_MS = [0, 500, 2000, 5000, 10_000];
@@ -24,7 +31,7 @@ export interface BrowserEvents {
 	restored: [];
 	"given-up": [error: Error];
 	/** Everything that any page or worker reports. */
-	event: [method: string, params: never, session: string];
+	event: [method: ProtocolEvent, params: never, session: string];
 	/** A page that nobody here opened, closed at once. */
 	"stray-page": [url: string, openerTarget: string | undefined];
 	/** Workers and frames of our pages, before they run. */
@@ -45,10 +52,6 @@ interface TargetInfo {
 	type: string;
 	url: string;
 	openerId?: string;
-}
-interface EvaluateResult<T> {
-	result: { value: T };
-	exceptionDetails?: { text: string; exception?: { description?: string } };
 }
 
 const REPORT = "reportWindow";
@@ -151,9 +154,9 @@ export class Browser {
 		void this.running?.kill();
 	}
 
-	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
+	call<M extends Method>(method: M, params?: Params<M>, options: CallOptions = {}): Promise<Result<M>> {
 		if (!this.running) return Promise.reject(new Error(`${method}: no browser is running`));
-		return this.running.pipe.call<T>(method, params, options);
+		return this.running.pipe.call(method, params, options);
 	}
 
 	/** What was asked of a page that has closed or crashed gets no answer. */
@@ -218,7 +221,7 @@ export class Browser {
 	}
 
 	private async evaluate<T>(expression: string, session: string): Promise<T> {
-		const { result, exceptionDetails } = await this.call<EvaluateResult<T>>(
+		const { result, exceptionDetails } = await this.call(
 			"Runtime.evaluate",
 			{ expression, awaitPromise: true, returnByValue: true },
 			{ session },
@@ -292,7 +295,7 @@ export class Browser {
 	private async openWorker(path: string, limitMs: number): Promise<string> {
 		this.extension = null;
 		const worker = new Promise<string>((resolve) => this.expected.set("worker.js", resolve));
-		const { id } = await this.call<{ id: string }>("Extensions.loadUnpacked", { path });
+		const { id } = await this.call("Extensions.loadUnpacked", { path });
 		this.extensionId = id;
 		const session = await reported(worker, "The worker that opens windows", limitMs).catch(async (error) => {
 			await this.attachWorker();
@@ -318,12 +321,12 @@ export class Browser {
 	/** Says why it wasn't reported, where an administrator forbids it. */
 	private async attachWorker(): Promise<void> {
 		const filter = [{ type: "service_worker" }];
-		const { targetInfos } = await this.call<{ targetInfos: TargetInfo[] }>("Target.getTargets", { filter });
+		const { targetInfos } = await this.call("Target.getTargets", { filter });
 		for (const { targetId } of targetInfos)
 			await this.call("Target.attachToTarget", { targetId, flatten: true });
 	}
 
-	private receive(method: string, params: never, session: string): void {
+	private receive(method: ProtocolEvent, params: never, session: string): void {
 		if (method === "Target.attachedToTarget") this.attached(params);
 		else if (method === "Target.detachedFromTarget") this.detached(params);
 		else if (method === "Inspector.targetCrashed" && session === this.extension) this.loseExtension(session);
@@ -348,7 +351,7 @@ export class Browser {
 
 	private attached(event: { sessionId: string; targetInfo: TargetInfo }): void {
 		const { sessionId: session, targetInfo: target } = event;
-		const send = (method: string, params: object = {}) =>
+		const send = <M extends Method>(method: M, params?: Params<M>) =>
 			void this.call(method, params, { session }).catch(() => {}); // it closed before it ran
 		if (target.type === "service_worker" && target.url.startsWith("chrome-extension://")) {
 			this.expected.get("worker.js")?.(session, target.targetId);

@@ -167,11 +167,7 @@ async function tryProgram(
 	});
 	const pipe = new PipeClient(toBrowser as Writable, fromBrowser as Readable, options.onEvent);
 	try {
-		const version = await pipe.call<{ product: string }>(
-			"Browser.getVersion",
-			{},
-			{ limitMs: START_LIMIT_MS },
-		);
+		const version = await pipe.call("Browser.getVersion", {}, { limitMs: START_LIMIT_MS });
 		const major = Number(/\/(\d+)/.exec(version.product)?.[1]);
 		if (major < OLDEST_VERSION) {
 			throw new Error(`it is version ${major}, and ${OLDEST_VERSION} or newer is needed`);

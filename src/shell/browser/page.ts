@@ -3,7 +3,7 @@ import type { PageEvents, PageGuard, Remover, ShellPage } from "#types/shell.ts"
 import { type MainMessage, type PageRequest, SEND_GLOBAL } from "#utils/ipc/wire.ts";
 import { Emitter } from "./emitter.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
-import type { CallOptions } from "./pipeClient.ts";
+import type { CallOptions, Method, Params, ProtocolEvent, ProtocolListeners, Result } from "./pipeClient.ts";
 
 const LOAD_LIMIT_MS = 60_000;
 const SCRIPT_LIMIT_MS = 60_000;
@@ -29,10 +29,10 @@ export interface PageFrame {
 interface Context {
 	id: number;
 	origin: string;
-	auxData: { isDefault: boolean; frameId: string };
+	auxData?: { isDefault?: boolean; frameId?: string };
 }
 interface PageParts {
-	call<T>(method: string, params: object, options: CallOptions): Promise<T>;
+	call<M extends Method>(method: M, params: Params<M> | undefined, options: CallOptions): Promise<Result<M>>;
 	abandonCalls(session: string, reason: string): void;
 	/** Runs before all scripts of the page. */
 	bridgeScript: string;
@@ -109,17 +109,16 @@ export class Page implements ShellPage {
 		this.frameId = targetId;
 		this.isBlank = true;
 		this.isCrashed = false;
-		const calls: [method: string, params?: object][] = [
-			["Page.enable"],
-			["Page.setLifecycleEventsEnabled", { enabled: true }],
-			["Runtime.enable"],
-			["Inspector.enable"],
-			["DOM.enable"],
-			["Runtime.addBinding", { name: SEND_GLOBAL }],
-			["Page.addScriptToEvaluateOnNewDocument", { source: this.parts.bridgeScript }],
-		];
-		const done = [this.parts.intercept(session), ...calls.map(([name, params]) => this.call(name, params))];
-		this.prepared = Promise.all(done);
+		this.prepared = Promise.all([
+			this.parts.intercept(session),
+			this.call("Page.enable"),
+			this.call("Page.setLifecycleEventsEnabled", { enabled: true }),
+			this.call("Runtime.enable"),
+			this.call("Inspector.enable"),
+			this.call("DOM.enable"),
+			this.call("Runtime.addBinding", { name: SEND_GLOBAL }),
+			this.call("Page.addScriptToEvaluateOnNewDocument", { source: this.parts.bridgeScript }),
+		]);
 		this.prepared.catch((error: unknown) => {
 			if (!this.isDestroyed) this.parts.onFault(error); // else it was closed as it opened
 		});
@@ -149,9 +148,9 @@ export class Page implements ShellPage {
 		return Promise.race([work, interrupted]).finally(() => this.waiting.delete(fail));
 	}
 
-	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
+	call<M extends Method>(method: M, params?: Params<M>, options: CallOptions = {}): Promise<Result<M>> {
 		if (!this.session) return Promise.reject(new Error(`${method}: the page has gone`));
-		return this.parts.call<T>(method, params, { ...options, session: this.session });
+		return this.parts.call(method, params, { ...options, session: this.session });
 	}
 
 	async load(url: string): Promise<void> {
@@ -199,11 +198,7 @@ export class Page implements ShellPage {
 		this.loads.add(onLoad);
 		try {
 			await this.unlessInterrupted(this.prepared);
-			const result = await this.call<{ errorText?: string; loaderId?: string }>(
-				"Page.navigate",
-				{ url: this.address },
-				{ limitMs: LOAD_LIMIT_MS },
-			);
+			const result = await this.call("Page.navigate", { url: this.address }, { limitMs: LOAD_LIMIT_MS });
 			if (result.errorText) throw this.loadFailure(result.errorText);
 			const { loaderId } = result;
 			if (loaderId && !seen.has(loaderId)) {
@@ -248,10 +243,7 @@ export class Page implements ShellPage {
 	}
 
 	async run(script: string): Promise<unknown> {
-		const { result, exceptionDetails } = await this.call<{
-			result: { value?: unknown };
-			exceptionDetails?: { text: string; exception?: { description?: string } };
-		}>(
+		const { result, exceptionDetails } = await this.call(
 			"Runtime.evaluate",
 			{ expression: script, awaitPromise: true, returnByValue: true },
 			{ limitMs: SCRIPT_LIMIT_MS },
@@ -285,7 +277,7 @@ export class Page implements ShellPage {
 		const { stream } = this;
 		const pathOf = async (index: number): Promise<string> => {
 			const objectId = await stream?.object(key, index);
-			const { path } = await this.call<{ path: string }>("DOM.getFileInfo", { objectId });
+			const { path } = await this.call("DOM.getFileInfo", { objectId });
 			return path;
 		};
 		return Promise.all(Array.from({ length: count }, (_, index) => pathOf(index)));
@@ -305,23 +297,18 @@ export class Page implements ShellPage {
 		this.events.emit("destroyed");
 	}
 
-	receive(method: string, params: never): void {
-		switch (method) {
-			case "Runtime.executionContextCreated":
-				return this.contextCreated(params);
-			case "Runtime.executionContextsCleared":
-				return this.begin(null);
-			case "Runtime.bindingCalled":
-				return this.messageArrived(params);
-			case "Page.lifecycleEvent":
-				return this.lifecycleChanged(params);
-			case "Page.frameNavigated":
-				return this.navigated(params);
-			case "Page.javascriptDialogOpening":
-				return this.signals.emit("dialog", params);
-			case "Page.screencastFrame":
-				return this.signals.emit("frame", params);
-		}
+	private readonly listeners: ProtocolListeners = {
+		"Runtime.executionContextCreated": ({ context }) => this.contextCreated(context),
+		"Runtime.executionContextsCleared": () => this.begin(null),
+		"Runtime.bindingCalled": (call) => this.messageArrived(call),
+		"Page.lifecycleEvent": (event) => this.lifecycleChanged(event),
+		"Page.frameNavigated": ({ frame }) => this.navigated(frame),
+		"Page.javascriptDialogOpening": (dialog) => this.signals.emit("dialog", dialog),
+		"Page.screencastFrame": (frame) => this.signals.emit("frame", frame),
+	};
+	receive(method: ProtocolEvent, params: never): void {
+		const listener = this.listeners[method] as ((event: never) => void) | undefined;
+		listener?.(params);
 	}
 
 	crashed(reason: string, exitCode: number): void {
@@ -335,9 +322,9 @@ export class Page implements ShellPage {
 		this.events.emit("process-gone", { reason, exitCode });
 	}
 
-	private contextCreated({ context }: { context: Context }): void {
+	private contextCreated(context: Context): void {
 		const isOurs = context.origin === PAGE_ORIGIN;
-		if (!isOurs || !context.auxData.isDefault || context.auxData.frameId !== this.frameId) return;
+		if (!isOurs || !context.auxData?.isDefault || context.auxData.frameId !== this.frameId) return;
 		this.begin(new PageStream((...call) => this.call(...call), context.id));
 	}
 
@@ -373,7 +360,7 @@ export class Page implements ShellPage {
 		this.events.emit("loaded");
 	}
 
-	private navigated({ frame }: { frame: { id: string; parentId?: string; url: string } }): void {
+	private navigated(frame: { parentId?: string; url: string }): void {
 		if (frame.parentId) return;
 		this.isBlank = frame.url.startsWith("about:");
 		if (this.isBlank) return;

@@ -1,4 +1,15 @@
 import type { Readable, Writable } from "node:stream";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
+
+type Commands = ProtocolMapping.Commands;
+/** What the browser can be asked. */
+export type Method = keyof Commands;
+/** Some members may follow as `lastMember`. */
+export type Params<M extends Method> = Commands[M]["paramsType"] extends [(infer P)?] ? Partial<P> : never;
+export type Result<M extends Method> = Commands[M]["returnType"];
+/** What it reports. */
+export type ProtocolEvent = keyof ProtocolMapping.Events;
+export type ProtocolListeners = { [E in ProtocolEvent]?: (...event: ProtocolMapping.Events[E]) => void };
 
 /** Longer than a busy computer takes: what fails here isn't asked again. */
 const CALL_LIMIT_MS = 60_000;
@@ -28,7 +39,7 @@ export interface CallOptions {
 	lastMember?: string | Buffer;
 }
 /** `session` is empty for the browser's own events. */
-export type ProtocolListener = (method: string, params: never, session: string) => void;
+export type ProtocolListener = (method: ProtocolEvent, params: never, session: string) => void;
 
 /** Speaks the browser's debugging protocol over its two extra streams: JSON texts that end with a zero byte. */
 export class PipeClient {
@@ -66,10 +77,10 @@ export class PipeClient {
 	}
 
 	/** Every call ends, at the latest after a time limit. */
-	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
+	call<M extends Method>(method: M, params?: Params<M>, options: CallOptions = {}): Promise<Result<M>> {
 		if (!this.isOpen) return Promise.reject(new Error(`${method}: the browser has ended`));
 		const id = ++this.lastId;
-		return new Promise<T>((resolve, reject) => {
+		return new Promise((resolve, reject) => {
 			const { session, limitMs = CALL_LIMIT_MS, lastMember } = options;
 			const timer = setTimeout(() => {
 				this.calls.delete(id);
@@ -77,7 +88,7 @@ export class PipeClient {
 			}, limitMs);
 			timer.unref();
 			this.calls.set(id, { method, session, timer, resolve: resolve as (result: unknown) => void, reject });
-			const text = JSON.stringify({ id, method, sessionId: session, params });
+			const text = JSON.stringify({ id, method, sessionId: session, params: params ?? {} });
 			if (!lastMember) return void this.toBrowser.write(`${text}\0`);
 			const head = `${text.slice(0, -2)},`;
 			if (typeof lastMember === "string") return void this.toBrowser.write(`${head}${lastMember}}}\0`);
@@ -99,7 +110,7 @@ export class PipeClient {
 
 	private receive(incoming: Incoming): void {
 		if (incoming.id === undefined) {
-			this.onEvent(incoming.method ?? "", incoming.params as never, incoming.sessionId ?? "");
+			this.onEvent(incoming.method as ProtocolEvent, incoming.params as never, incoming.sessionId ?? "");
 			return;
 		}
 		const call = this.calls.get(incoming.id);

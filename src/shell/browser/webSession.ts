@@ -2,6 +2,7 @@ import type { PageMedia, ShellSession } from "#types/shell.ts";
 import type { Browser } from "./browser.ts";
 import { PAGE_ORIGIN, type PageRequest, type PageResponse, type ServePage } from "./pageFiles.ts";
 import { answerMedia } from "./pageMedia.ts";
+import type { Method, Params } from "./pipeClient.ts";
 
 type Headers = Record<string, string>;
 interface PausedRequest {
@@ -9,13 +10,6 @@ interface PausedRequest {
 	frameId: string;
 	resourceType: string;
 	request: { url: string; headers: Headers };
-}
-interface Cookie {
-	name: string;
-	value: string;
-	domain: string;
-	path: string;
-	secure: boolean;
 }
 /** Asked before a page's frame goes to an address outside the application. */
 export type MayLeave = (session: string, frameId: string, url: string) => boolean;
@@ -62,7 +56,8 @@ export class WebSession implements ShellSession {
 
 	/** Must be called before the page or worker runs. */
 	async intercept(session: string): Promise<void> {
-		const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
+		const documents = { urlPattern: "*", resourceType: "Document" } as const;
+		const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, documents];
 		await this.browser.call("Fetch.enable", { patterns }, { session });
 	}
 
@@ -76,7 +71,7 @@ export class WebSession implements ShellSession {
 
 	async cookies(url: string): Promise<{ name: string; value: string }[]> {
 		const { hostname, pathname, protocol } = new URL(url);
-		const { cookies } = await this.browser.call<{ cookies: Cookie[] }>("Storage.getCookies");
+		const { cookies } = await this.browser.call("Storage.getCookies");
 		return cookies
 			.filter(({ domain, path, secure }) => {
 				const isHost = domain.startsWith(".") ? `.${hostname}`.endsWith(domain) : domain === hostname;
@@ -95,7 +90,7 @@ export class WebSession implements ShellSession {
 
 	private async answer(paused: PausedRequest, session: string): Promise<void> {
 		const { requestId, request, resourceType, frameId } = paused;
-		const reply = (method: string, params: object) =>
+		const reply = <M extends Method>(method: M, params: Params<M>) =>
 			this.browser.call(method, { requestId, ...params }, { session }).catch(() => {}); // the page has gone
 		const { origin, pathname } = new URL(request.url);
 		const isOurs = origin === PAGE_ORIGIN;

@@ -1,7 +1,12 @@
+import type { Method, Params, Result } from "#shell/browser/pipeClient.ts";
 import { type Base64, encodeMessage, MessageReader } from "#utils/ipc/codec.ts";
 import { type MainMessage, type PageMessage, RECEIVE_GLOBAL } from "#utils/ipc/wire.ts";
 
-export type PageCall = <T>(method: string, params: object, options?: { lastMember: Packet }) => Promise<T>;
+export type PageCall = <M extends Method>(
+	method: M,
+	params: Params<M>,
+	options?: { lastMember: Packet },
+) => Promise<Result<M>>;
 /** A piece of a message as the browser's protocol carries it: bytes when it is for several pages. */
 export type Packet = string | Buffer;
 
@@ -22,7 +27,7 @@ export function* packetsOf(message: MainMessage): Generator<string> {
 /** The messages of one loaded document. Replies, events and questions share one order; a reload begins a new stream. */
 export class PageStream {
 	private readonly reader = new MessageReader(base64);
-	private receiver: string | null = null;
+	private receiver: string | undefined;
 	private waiting: Packet[] | null = [];
 	/** Channels that somebody in the page listens to. */
 	private heard: Set<string> | "all" = new Set();
@@ -37,11 +42,11 @@ export class PageStream {
 	}
 
 	private async connect(): Promise<void> {
-		const taken = await this.call<{ result: { objectId?: string } }>("Runtime.evaluate", {
+		const taken = await this.call("Runtime.evaluate", {
 			expression: TAKE_RECEIVER,
 			contextId: this.contextId,
 		}).catch(() => null); // the page was left before it could hear anything
-		this.receiver = taken?.result.objectId ?? null;
+		this.receiver = taken?.result.objectId;
 		for (const packet of this.waiting ?? []) this.post(packet);
 		this.waiting = null;
 	}
@@ -93,7 +98,7 @@ export class PageStream {
 
 	/** A handle on one of the objects that the page has put aside, for what only the debugger can tell. */
 	async object(key: string, index: number): Promise<string | undefined> {
-		const found = await this.call<{ result: { objectId?: string } }>("Runtime.callFunctionOn", {
+		const found = await this.call("Runtime.callFunctionOn", {
 			objectId: this.receiver,
 			functionDeclaration: "function(key, index) { return this.objects.get(key)[index] }",
 			arguments: [{ value: key }, { value: index }],

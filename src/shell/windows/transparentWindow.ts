@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page, PageFrame } from "#shell/browser/page.ts";
+import type { Method, Params } from "#shell/browser/pipeClient.ts";
 import type {
 	NativeWindow,
 	NativeWindowOptions,
@@ -190,9 +191,7 @@ export class TransparentWindow implements NativeWindow {
 
 	private async fit(): Promise<void> {
 		for (const end = performance.now() + SIZE_LIMIT_MS; performance.now() < end; await sleep(FIT_POLL_MS)) {
-			const { cssLayoutViewport: view } = await this.page.call<{
-				cssLayoutViewport: { clientWidth: number; clientHeight: number };
-			}>("Page.getLayoutMetrics");
+			const { cssLayoutViewport: view } = await this.page.call("Page.getLayoutMetrics");
 			const { width, height } = this.state.bounds;
 			// On a scaled display both are rounded.
 			if (Math.abs(view.clientWidth - width) <= 1 && Math.abs(view.clientHeight - height) <= 1) return;
@@ -230,7 +229,7 @@ export class TransparentWindow implements NativeWindow {
 		});
 	}
 
-	private call(method: string, params: object): void {
+	private call<M extends Method>(method: M, params: Params<M>): void {
 		this.page.call(method, params).catch((error: unknown) => {
 			if (!this.page.isDestroyed && !this.page.isCrashed) this.onFault(error);
 		});

@@ -38,14 +38,11 @@ export function createWindowCommands(browser: Browser, desktop: () => Desktop, l
 	const run = (label: string, work: Promise<unknown>) => inBackground(log, label, work);
 
 	const openDevTools = async ({ targetId }: Window): Promise<void> => {
-		const tools = await browser.call<{ targetId: string }>("Target.openDevTools", { targetId });
+		const tools = await browser.call("Target.openDevTools", { targetId });
 		const { nativeWindows } = desktop();
 		// The window is kept out of sight like all new ones, and only its final title tells it apart.
 		for (let attempt = 0; nativeWindows && attempt < TITLE_TRIES; attempt++) {
-			const { targetInfo } = await browser.call<{ targetInfo: { title: string } }>(
-				"Target.getTargetInfo",
-				tools,
-			);
+			const { targetInfo } = await browser.call("Target.getTargetInfo", tools);
 			if (targetInfo.title.startsWith("DevTools -")) {
 				const limit = AbortSignal.timeout(DEV_TOOLS_LIMIT_MS);
 				const window = await nativeWindows.adopt(targetInfo.title, DEV_TOOLS, limit);
@@ -57,7 +54,7 @@ export function createWindowCommands(browser: Browser, desktop: () => Desktop, l
 
 	return {
 		edit: (window, command) => {
-			const key = { type: "rawKeyDown", commands: [command], ...HISTORY_KEYS[command] };
+			const key = { type: "rawKeyDown" as const, commands: [command], ...HISTORY_KEYS[command] };
 			run("Editing", (window as Window).page.call("Input.dispatchKeyEvent", key));
 		},
 		zoom: (window, change) => {
