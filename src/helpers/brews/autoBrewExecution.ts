@@ -6,7 +6,7 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { ActionItem, NoteBrew, NoteItem } from "#types/store.ts";
-import type { SegmentRange, TranscriptSegment } from "#types/transcript.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
 import { appendBrewChipMarkdown, stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
 import { MAX_BREW_CHUNKS } from "#utils/brews/input/planVeskTaskChunks.ts";
@@ -25,6 +25,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
+import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import { resolveNoteTranscriptSlices, withRecordingIds } from "#utils/transcript/noteTranscript.ts";
 import {
 	existingSegmentsFromNoteTranscript,
@@ -216,17 +217,17 @@ async function findScope(
 ) {
 	// Lines mostly say which recording they are from. Only where they don't, its words are looked for.
 	const unread = findUnsummarised(recordings);
-	const ownLines = new Map<number | undefined, SegmentRange[]>(unread.map(({ id }) => [id, []]));
-	for (const [start, { transcriptionId }] of lines.entries()) {
-		ownLines.get(transcriptionId)?.push({ start, end: start + 1 });
-	}
-	const isMarked = [...ownLines.values()].every((own) => own.length > 0);
-	const stored = isMarked ? [] : store.getTranscriptionsForNote(note.id);
+	const owners = new Set(lines.map((line) => line.transcriptionId));
+	const isMarked = !owners.has(undefined) && unread.every(({ id }) => owners.has(id));
+	const stored = isMarked
+		? recordings.map((recording) => ({ ...recording, text: "" }))
+		: store.getTranscriptionsForNote(note.id);
 	await nextTurn();
-	const slices = isMarked
-		? unread.map(({ id }) => ({ transcriptionId: id, matched: true, ranges: ownLines.get(id) ?? [] }))
-		: resolveNoteTranscriptSlices(transcript, stored).slices;
-	const textOf = (id: number) => stored.find((recording) => recording.id === id)?.text ?? "";
+	const { slices, orphanRanges } = resolveNoteTranscriptSlices(transcript, stored);
+	const textOf = (id: number | null) => stored.find((recording) => recording.id === id)?.text ?? "";
+	const lastOfAll = store.getBrewsForNote(note.id).find((one) => one.source_transcription_id === null);
+	const readUntil = parseStoreTime(lastOfAll?.created_at ?? "").getTime() || 0;
+	const firstNew = lines.findIndex(({ timestamp = 0 }) => timestamp > readUntil);
 
 	const { brewContextIncludePriorBrews } = store.brewContextDefaults;
 	const scope = resolveAutoBrewScope({
@@ -234,6 +235,9 @@ async function findScope(
 		hasTranscript: hasTranscript(transcript),
 		recordings: unread,
 		slices,
+		heardLive: orphanRanges.flatMap(({ start, end }) =>
+			firstNew >= 0 && firstNew < end ? [{ start: Math.max(start, firstNew), end }] : [],
+		),
 	});
 	if (!scope) {
 		store.markSummarised(unread.map(({ id }) => id));
@@ -253,7 +257,8 @@ async function findScope(
 		: said.flatMap((part) => (typeof part === "string" ? legacyPlainTextSegments(part) : part));
 	const whole = lines.length > 0 ? lines : transcript;
 	const hasWords = ({ has_words }: Source["recordings"][0]) => has_words === 1;
-	const readIds = parts.length > 0 ? ids : recordings.filter(hasWords).map(({ id }) => id);
+	const readIds =
+		parts.length > 0 ? ids.filter((id) => id !== null) : recordings.filter(hasWords).map(({ id }) => id);
 	const aboutId = parts.length === 1 ? (ids[0] ?? null) : null;
 	return { scope, readIds, aboutId, words: parts.length > 0 ? spoken : whole };
 }

@@ -190,6 +190,27 @@ test("only new words get a summary: no names, no moves, and nothing that was str
 	expect(models.asked[1]?.text).toContain("Said without a recording");
 });
 
+test("a sentence that is dictated right after a conversation that was heard live doesn't take its summary away", async () => {
+	const id = save("Call", null);
+	const lines: object[] = [];
+	const hear = (text: string) => lines.push({ text, source: "system", timestamp: Date.now() + 5000 });
+	const dictate = async (text: string) => {
+		const { id: transcriptionId } = store.saveTranscription(text, null, { noteId: id });
+		lines.push({ text, source: "mic", transcriptionId, timestamp: Date.now() });
+		store.updateNote(id, { transcript: JSON.stringify(lines) });
+		await runner.request(id);
+		return models.asked
+			.findLast((asked) => !isTitle(asked))
+			?.text.split("\n")
+			.slice(2);
+	};
+	await dictate("Before");
+	hear("See you on Friday");
+	expect(await dictate("Bring a cake")).toEqual(["Them: See you on Friday", "You: Bring a cake"]);
+	store.db?.exec("UPDATE note_brews SET created_at = datetime('now', '+1 minute')");
+	expect(await dictate("And tea")).toEqual(["You: And tea"]);
+});
+
 test("what was typed meanwhile stays, and the note is summed up once more", async () => {
 	const id = save("New note", "One");
 	const again: unknown[] = [];

@@ -25,9 +25,11 @@ interface ScopeInput {
 	/** Those that the summary is about, the newest first. */
 	recordings?: readonly Pick<TranscriptionItem, "id">[];
 	slices?: readonly TranscriptSlice[];
+	/** New lines of conversations that were heard live: they have no recording that remembers whether a summary has read them. */
+	heardLive?: readonly SegmentRange[];
 }
 interface AutoBrewPart {
-	transcriptionId: number;
+	transcriptionId: number | null;
 	/** Its lines of the note's transcript; none where that is plain text. */
 	ranges: readonly SegmentRange[];
 }
@@ -44,7 +46,7 @@ export interface AutoBrewScope {
  * all four. In doubt it reads more: people take a summary for complete. Null: somebody has struck out all that was new.
  */
 export function resolveAutoBrewScope(input: ScopeInput): AutoBrewScope | null {
-	const { contextEnabled, hasTranscript, recordings = [], slices = [] } = input;
+	const { contextEnabled, hasTranscript, recordings = [], slices = [], heardLive = [] } = input;
 	const wholeNote = (reason: AutoBrewScope["reason"], includeNoteBody: boolean): AutoBrewScope => ({
 		scope: "whole_note",
 		includeNoteBody,
@@ -56,9 +58,12 @@ export function resolveAutoBrewScope(input: ScopeInput): AutoBrewScope | null {
 		const isThere = slice?.matched || slice?.reason === "unsegmented";
 		return isThere ? [{ transcriptionId: id, ranges: slice.ranges ?? [] }] : [];
 	});
+	if (recordings.length > 0 && heardLive.length > 0) parts.push({ transcriptionId: null, ranges: heardLive });
 	if (hasTranscript && recordings.length > 0 && parts.length === 0) return null;
 	if (contextEnabled) return wholeNote("context_on", true);
 	if (!hasTranscript) return wholeNote("no_transcript", true);
 	if (recordings.length === 0) return wholeNote("no_recordings", false);
-	return { scope: "new_recordings", includeNoteBody: false, parts, reason: "new_recordings" };
+	const placeOf = ({ ranges: [first] }: AutoBrewPart) => first?.start ?? 0;
+	const ordered = parts.toSorted((one, other) => placeOf(one) - placeOf(other));
+	return { scope: "new_recordings", includeNoteBody: false, parts: ordered, reason: "new_recordings" };
 }
