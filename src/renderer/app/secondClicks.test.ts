@@ -5,7 +5,8 @@ import { keepSecondClicks } from "./secondClicks.ts";
 test("the second half of a double click reaches what got the first, and nothing that has come there since", () => {
 	keepSecondClicks();
 	document.body.innerHTML = "<button>Close</button><button><i>Delete</i></button>";
-	const [entry, below] = [...document.querySelectorAll("button")] as [HTMLElement, HTMLElement];
+	const entry = document.querySelector("button")!;
+	const below = entry.nextElementSibling as HTMLElement;
 	const clicked = vi.fn<(name: string | null) => void>();
 	for (const button of [entry, below]) button.onclick = () => clicked(button.textContent);
 	const click = (element: Element, detail: number) =>

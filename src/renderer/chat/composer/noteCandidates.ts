@@ -67,7 +67,10 @@ export function createNoteCandidates(main: CandidatesBridge) {
 		const before = changes;
 		const notes = await main.getNotes(null, LOADED);
 		if (before !== changes) return read(); // what has changed meanwhile may be missing
-		store.setState(notes.map((note) => toCandidate(note)), true);
+		store.setState(
+			notes.map((note) => toCandidate(note)),
+			true,
+		);
 	};
 	let isFollowed = false;
 	let reading: Promise<void> | null = null;
