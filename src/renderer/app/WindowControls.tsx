@@ -22,6 +22,10 @@ export function WindowControls({ showMaximize = true }: { showMaximize?: boolean
 		return () => clearInterval(timer);
 	}, [ask]);
 
+	useEffect(() => {
+		document.documentElement.toggleAttribute("data-maximized", isMaximized);
+	}, [isMaximized]);
+
 	const button = (label: string, icon: LucideIcon, press: () => unknown) => (
 		<Tooltip content={label} side="bottom">
 			<button type="button" aria-label={label} onClick={() => press()}>
@@ -30,7 +34,7 @@ export function WindowControls({ showMaximize = true }: { showMaximize?: boolean
 		</Tooltip>
 	);
 	return (
-		<div className="window-controls [-webkit-app-region:no-drag]" data-maximized={isMaximized || undefined}>
+		<div className="window-controls [-webkit-app-region:no-drag]">
 			{button(t("windowControls.minimize"), Minus, () => bridge.windowMinimize())}
 			{showMaximize &&
 				button(

@@ -86,6 +86,7 @@ function ControlPanel() {
 
 	return (
 		<div className="window" data-overlay={overlayPlace}>
+			<MeetingPill />
 			<TitleBar
 				isNarrow={isNarrow}
 				onSearch={panel.openSearch}
@@ -101,7 +102,6 @@ function ControlPanel() {
 			</div>
 			<StatusBar />
 			<MicLevelMeter />
-			<MeetingPill />
 			<BackgroundActionToastListener />
 			<HistoryListener />
 			<ConfirmDialog {...dialogs.confirmDialog} onClose={dialogs.hideConfirmDialog} />

@@ -30,6 +30,7 @@ import { TranscriptTab } from "#renderer/notes/transcript/TranscriptTab.tsx";
 import { typeKeptKeys } from "#renderer/notes/typeKeptKeys.ts";
 import { useViewRequest } from "#renderer/panel/panelStore.ts";
 import { isNarrowWindow } from "#renderer/panel/useIsNarrowWindow.ts";
+import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
@@ -42,7 +43,7 @@ import { hasTranscript } from "#utils/transcript/storedTranscript.ts";
 import { CaptureBar } from "./CaptureBar.tsx";
 import { ExportMenu } from "./ExportMenu.tsx";
 import { NoteInspector } from "./NoteInspector.tsx";
-import { NoteTitle } from "./NoteTitle.tsx";
+import { isRightToLeft, NoteTitle } from "./NoteTitle.tsx";
 import { ParentNotes } from "./ParentNotes.tsx";
 import { TabSwitcher } from "./TabSwitcher.tsx";
 import { useNoteCapture } from "./useNoteCapture.ts";
@@ -138,7 +139,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 			<div ref={page} tabIndex={-1} className="page grow outline-0" onBlur={save} onMouseDown={save}>
 				<header className="page-head">
 					<ParentNotes note={note} />
-					<div className="cluster gap-3">
+					<div className={classes("cluster title-line gap-3", isRightToLeft(note.title) && "is-rtl")}>
 						<NoteTitle title={note.title} onChange={onTitleChange} onEnter={write} onFocus={stay} />
 						<WorkspaceChip note={note} />
 					</div>

@@ -11,7 +11,8 @@ interface NoteTitleProps {
 	onFocus: () => void;
 }
 /** Hebrew, Arabic and their like: such a title begins at the right, as the text below it. */
-const IS_RTL = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufefc]/u;
+const RTL = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufefc]/u;
+export const isRightToLeft = (title: string): boolean => RTL.test(title);
 const oneLine = (text: string) => text.replace(/\r?\n/g, " ");
 
 export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps) {
@@ -66,7 +67,7 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 			tabIndex={0}
 			aria-label={t("notes.editor.noteTitle")}
 			data-placeholder={title ? undefined : t("notes.editor.untitled")}
-			className={classes("note-title", IS_RTL.test(title) && "grow")}
+			className={classes("note-title", isRightToLeft(title) && "grow")}
 			dir="auto"
 			spellCheck={false}
 			onInput={(event) => onChange(oneLine(event.currentTarget.textContent ?? ""))}
