@@ -12,7 +12,7 @@ async function openOverlay(options?: Parameters<typeof testWindowManager>[0]) {
 	return { ...opened, overlay };
 }
 
-test("the overlay appears where the pointer is, lets clicks through and leaves the focus alone", async () => {
+test("the overlay appears where the pointer is, and leaves the focus alone", async () => {
 	const { manager, shell } = testWindowManager({ displays: [display(), display({ x: 1440 })] });
 	shell.screen.pointer = { x: 2000, y: 300 };
 	manager.setOverlaySize("large");
@@ -20,13 +20,13 @@ test("the overlay appears where the pointer is, lets clicks through and leaves t
 	await manager.createMainWindow();
 	const overlay = manager.mainWindow as FakeWindow;
 	expect(overlay.bounds).toEqual({ x: 1444, y: 728, width: 168, height: 168 });
-	expect(overlay).toMatchObject({ isVisible: true, isFocused: false, isClickThrough: true });
+	expect(overlay).toMatchObject({ isVisible: true, isFocused: false });
 });
 
 test.each([
-	["linux", true],
-	["win32", false],
-])("on %s an idle overlay lets clicks through: %s", async (platform, isClickThrough) => {
+	["linux", false],
+	["darwin", true],
+])("on %s an idle overlay lets all clicks through: %s", async (platform, isClickThrough) => {
 	const { manager, overlay } = await openOverlay({ platform });
 	manager.setMainWindowInteractivity(true);
 	expect(overlay.isClickThrough).toBe(false);
@@ -77,7 +77,7 @@ test.each([
 });
 
 test("the page hears once that the pointer came onto the pill, and once that it left", async () => {
-	const { manager, shell, overlay } = await openOverlay();
+	const { manager, shell, overlay } = await openOverlay({ platform: "darwin" });
 	const { x, y } = overlay.bounds;
 	const report = { x: 44, y: 44, width: 56, height: 56, viewWidth: 144, viewHeight: 144 };
 	manager.setOverlayHitRect(report);

@@ -124,12 +124,15 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		return wasHidden;
 	};
 
-	/** What looks as if it could be pressed can be: the pill has the mouse before its page hears of the pointer. */
+	/**
+	 * What looks as if it could be pressed can be: the pill has the mouse before its page hears of the pointer. Only macOS takes
+	 * clicks where nothing is to be seen.
+	 */
 	const takeMouse = () => {
 		const isTaken = needsMouse || pointerWatch.isInside;
 		// macOS takes the click on the overlay for an activation of the application.
 		if (isTaken) markOverlayInteraction();
-		manager.mainWindow?.setClickThrough(!isTaken && platform !== "win32");
+		manager.mainWindow?.setClickThrough(!isTaken && platform === "darwin");
 	};
 	const setMainWindowInteractivity = (isNeeded: boolean) => {
 		needsMouse = isNeeded;

@@ -28,6 +28,8 @@ const STATIC_GRAVITY = 10;
 const [ABOVE, BELOW] = [0, 1];
 /** One request carries at most 256 KB. */
 const STRIP_BYTES = 250_000;
+/** Denser than any shadow: a click beside a button is meant for the program below. */
+const SHADOW = 128;
 
 export class X11PaintedWindow implements PaintedWindow {
 	readonly id: number;
@@ -137,7 +139,7 @@ export class X11PaintedWindow implements PaintedWindow {
 
 	/** Where nothing is to be seen, a click is meant for the program below. */
 	private _takeMouse(): void {
-		const taken = this.picture && opaqueShape(this.picture, 0);
+		const taken = this.picture && opaqueShape(this.picture, SHADOW);
 		setInputRegion(this.tools.shape, this.id, this.isClickThrough ? [] : taken, this._origin());
 	}
 
