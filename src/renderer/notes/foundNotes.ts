@@ -1,9 +1,11 @@
 import type { ListedNote } from "#types/store.ts";
 import { joinFound } from "#utils/notes/joinFound.ts";
-import { findsTyped } from "#utils/notes/typedWords.ts";
+import { findsTyped, typedWords } from "#utils/notes/typedWords.ts";
 
 /** A backslash only keeps a sign from being a format. */
 const withPlainSigns = (text: string): string => text.replaceAll("\\", "");
+/** The store looks for the parts of others: of "10:30" for both numbers, of "C++" for all that begins with a C. */
+const isOnlyLetters = (word: string): boolean => /^[\p{L}\p{M}\p{N}]+$/u.test(word);
 
 interface Search {
 	query: string;
@@ -18,6 +20,7 @@ export function foundNotes(listed: readonly ListedNote[], { query, found, isBehi
 	const isWanted = findsTyped(withPlainSigns(query));
 	const hasWords = ({ title, content, enhanced_content }: ListedNote) =>
 		isWanted(withPlainSigns(`${title}\n${content}\n${enhanced_content ?? ""}`));
-	const sure = new Set(isBehind ? [] : found?.map(({ id }) => id));
+	const isStoreSure = !isBehind && typedWords(query).every(isOnlyLetters);
+	const sure = new Set(isStoreSure ? found?.map(({ id }) => id) : []);
 	return joinFound(listed, found ?? []).filter((note) => sure.has(note.id) || hasWords(note));
 }
