@@ -13,7 +13,9 @@ test("Enter before the list has followed the text opens the first row of the rig
 	const show = (query: string, title: string, isBehind: boolean, hasFailed = false) => {
 		const groups = [{ title: "", items: [{ id: title, title, onChoose: () => chosen.push(title) }] }];
 		const list = { isOpen: true, onClose: none, label: "", onQuery: none, onHurry: none };
-		return act(async () => root.render(<CommandList {...list} {...{ query, groups, isBehind, hasFailed }} />));
+		return act(async () =>
+			root.render(<CommandList {...list} {...{ query, groups, isBehind, hasFailed }} />),
+		);
 	};
 	await show("garden", "Latest note", true);
 	const enter = () => {
