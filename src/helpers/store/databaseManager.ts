@@ -185,7 +185,7 @@ export class DatabaseManager implements MirroredPreferences {
 		if (!db?.open) return;
 		const count = (name: string) => Number(db.pragma(name, { simple: true }));
 		const [empty, all, size] = [count("freelist_count"), count("page_count"), count("page_size")];
-		if (empty * size < WORTH_BYTES || empty < all / 4) return;
+		if (empty * size < WORTH_BYTES || empty < all / 2) return;
 		const { bavail, bsize } = statfsSync(dirname(this.options.file));
 		if (bavail * bsize < 2 * (all - empty) * size + WORTH_BYTES) return; // it needs room itself
 		db.exec("VACUUM");
