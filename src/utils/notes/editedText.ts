@@ -50,6 +50,10 @@ export interface UnsavedText {
 	base?: string;
 	over: string[];
 }
+export interface UnsavedNote {
+	title?: UnsavedText;
+	content?: UnsavedText;
+}
 function signOf(text: string): string {
 	let hash = 0;
 	for (let index = 0; index < text.length; index++) hash = (Math.imul(hash, 31) + text.charCodeAt(index)) | 0;
