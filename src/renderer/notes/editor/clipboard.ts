@@ -34,7 +34,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		if (parent.childCount > 0 && isTable(first)) openStart = 0;
 		if (parent.childCount > 0 && isTable(others.at(-1) ?? first)) openEnd = 0;
 		const isJoining = parent.childCount > 0 && openStart > 0;
-		const isInTitle = parent.type.name === "heading"; // which is one line
+		const isInTitle = openStart > 0 && parent.type.name === "heading"; // which is one line
 		const joining = partParagraphs(Fragment.from(isJoining ? withNextDay(first) : first), isInTitle);
 		return new Slice(joining.append(partParagraphs(Fragment.from(others), false)), openStart, openEnd);
 	},

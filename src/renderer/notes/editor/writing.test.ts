@@ -494,12 +494,12 @@ test.each([
 	expect(read()).toBe("## Buymilk\n\neggs");
 });
 
-test("a table that is pasted into a line stands below its words", () => {
-	const { editor, find, read } = openEditor("Values: and more");
+test.each(["", "## "])("a table that is pasted into a line stands below its words: '%s'", (sign) => {
+	const { editor, find, read } = openEditor(`${sign}Values: and more`);
 	find("Values: ");
 	const table = "<table><tr><td>a</td><td>b</td></tr><tr><td>1</td><td>2</td></tr></table>";
 	editor.view.pasteHTML(table, new Event("paste") as ClipboardEvent);
-	expect(read()).toBe("Values: \n\n| a | b |\n|---|---|\n| 1 | 2 |\n\nand more");
+	expect(read()).toBe(`${sign}Values: \n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n${sign}and more`);
 });
 
 test.each([
