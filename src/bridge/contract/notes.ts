@@ -1,10 +1,11 @@
-import { as, domain, event, question, request } from "#bridge/define.ts";
+import { as, domain, event, question, request, send } from "#bridge/define.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { Outcome, Saved } from "#types/result.ts";
 import type { ListedNote, NoteItem, NoteType, NoteUpdates, SaidNote, SpeakerMapping } from "#types/store.ts";
 import type { NestResult, NoteDeleteResult, NoteUpdateResult, SubnoteInput } from "#types/storeResults.ts";
 import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
 import type { DictationPlace } from "#utils/insertion/dictationPlace.ts";
+import type { UnsavedNote } from "#utils/notes/editedText.ts";
 
 /** Notes, their sub-notes and the names of their speakers. */
 export const notes = domain({
@@ -46,6 +47,10 @@ export const notes = domain({
 			) => NoteUpdateResult
 		>(),
 	),
+	/** Typed words that the store hasn't got yet: they outlive a crash of everybody. Null once it has them. */
+	keepUnsavedNote: send("keep-unsaved-note", as<(noteId: number, unsaved: UnsavedNote | null) => void>()),
+	getUnsavedNote: request("get-unsaved-note", as<(noteId: number) => UnsavedNote | null>()),
+	getUnsavedNoteIds: request("get-unsaved-note-ids", as<() => number[]>()),
 	/** The store couldn't take the words that were written last. */
 	answerIsUnsaved: question("is-unsaved", as<() => boolean>(), { limitMs: 3000 }),
 	/** Or what takes dictated words in place of a note. */
