@@ -6,6 +6,7 @@ import { VectorIndex } from "#helpers/chat/semantic/vectorIndex.ts";
 import { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import { UnsavedNotes } from "#helpers/notes/unsavedNotes.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import { type MirrorQuestion, MirrorThread } from "#helpers/store/mirror/mirrorThread.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
@@ -58,5 +59,10 @@ export const noteManagers = desktopManagers
 		const changes = new RecordingChanges({ ...made, ...made.broadcasting });
 		return running.own(changes, { stop: startAudioCleanup(changes, made.databaseManager) });
 	})
+	.add("unsavedNotes", (_, { shell, running }) =>
+		running.own(new UnsavedNotes(shell.app.dataPath), {
+			wipe: { "Unsaved words": (unsaved) => unsaved.deleteAll() },
+		}),
+	)
 	.add("deletedNotes", (made) => new DeletedNotes(made))
 	.add("folderChanges", (made) => new FolderChanges(made));

@@ -1,7 +1,6 @@
 import type { Outcome } from "#types/result.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { BODY, EditedText, TITLE } from "#utils/notes/editedText.ts";
-import type { UnsavedNote } from "./unsavedNotes.ts";
+import { BODY, EditedText, TITLE, type UnsavedNote } from "#utils/notes/editedText.ts";
 
 const SAVE_DELAY_MS = 1000;
 /** Who never pauses is saved as well. */

@@ -9,6 +9,7 @@ import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { addEdit, deliverEdits } from "./editor/editorSession.ts";
+import { handOverFormerWords } from "./formerWords.ts";
 import { NoteDraft, type SaveState } from "./noteDraft.ts";
 import {
 	markNoteEdited,
@@ -18,7 +19,6 @@ import {
 	setNoteSaving,
 } from "./noteSaveStatusStore.ts";
 import { getActiveNoteIdValue, onNoteOpened, setActiveNoteId } from "./notesStore.ts";
-import { findUnsavedNote, forgetUnsavedNote, keepUnsavedNote, unsavedNoteIds } from "./unsavedNotes.ts";
 
 const RETRY_MS = 5000;
 /** Under this name a note's edits can be undone. */
@@ -29,7 +29,14 @@ export const undoKeyOf = (noteId: number): string => `note ${noteId}`;
 
 type OpenNoteBridge = Pick<
 	AppBridge,
-	"getNote" | "saveNote" | "updateNote" | "onNoteUpdated" | "onNoteDeleted"
+	| "getNote"
+	| "saveNote"
+	| "updateNote"
+	| "onNoteUpdated"
+	| "onNoteDeleted"
+	| "keepUnsavedNote"
+	| "getUnsavedNote"
+	| "getUnsavedNoteIds"
 >;
 
 /** `deliver` makes editors hand over what they still hold. */
@@ -51,7 +58,7 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		for (const noteId of noteIds) {
 			const draft = drafts.get(noteId);
 			draft?.stop();
-			forgetUnsavedNote(noteId);
+			main.keepUnsavedNote(noteId, null);
 			drafts.delete(noteId);
 			if (draft && draft === open) show(null);
 		}
@@ -77,26 +84,28 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 	};
 	const keepUnsaved = (draft: NoteDraft<NoteItem>) => {
 		const noteId = draft.note.id;
-		if (draft.isStored) return forgetUnsavedNote(noteId);
-		keepUnsavedNote(noteId, draft.unsaved);
+		main.keepUnsavedNote(noteId, draft.isStored ? null : draft.unsaved);
+		if (draft.isStored) return;
 		if (draft === open) markNoteEdited();
 	};
 	const draftOf = async (noteId: number): Promise<NoteDraft<NoteItem> | null> => {
-		const row = drafts.has(noteId) ? null : await main.getNote(noteId);
+		const isKnown = drafts.has(noteId);
+		const [row, unsaved] = isKnown
+			? []
+			: await Promise.all([main.getNote(noteId), main.getUnsavedNote(noteId).catch(() => null)]);
 		const kept = drafts.get(noteId);
 		if (kept || !row || row.deleted_at) return kept ?? null;
 		const draft = new NoteDraft(row, { updateNote: main.updateNote, onSave: noteSave });
 		drafts.set(noteId, draft);
-		const unsaved = findUnsavedNote(noteId);
 		if (unsaved) draft.resume(unsaved);
 		return draft;
 	};
 	/** What a crash has left. */
 	async function resumeNotes(): Promise<void> {
-		for (const noteId of unsavedNoteIds()) {
+		for (const noteId of await main.getUnsavedNoteIds()) {
 			const draft = await draftOf(noteId);
 			if (!draft?.isStored) void draft?.save();
-			if (!draft || draft.isStored) forgetUnsavedNote(noteId);
+			if (!draft || draft.isStored) main.keepUnsavedNote(noteId, null);
 		}
 	}
 	/**
@@ -202,6 +211,7 @@ const follow = (noteId: number | null) =>
 		takeKeptKeys(); // what was typed for it has no place
 		setActiveNoteId(null);
 	});
+handOverFormerWords();
 onNoteOpened(follow);
 follow(getActiveNoteIdValue());
 inBackground(logger, "Saving what a crash has left", opened.resumeNotes);

@@ -21,6 +21,11 @@ function dice(seed: number) {
 	};
 }
 
+const nothingUnsaved = {
+	keepUnsavedNote: () => {},
+	getUnsavedNote: async () => null,
+	getUnsavedNoteIds: async () => [],
+};
 const body = "First words.\n\n| a | b |\n|---|---|\n\n* one\n* two\n\nLast words.\n";
 
 /** A note in a store that answers late and now and then refuses, its events on the same ordered stream, and an editor. */
@@ -50,6 +55,7 @@ async function openDesk(roll: (sides: number) => number) {
 				return () => {};
 			},
 			onNoteDeleted: () => () => {},
+			...nothingUnsaved,
 		},
 		deliverEdits,
 	);
@@ -151,6 +157,7 @@ test("words of a note that another program deletes wait for room on the disk", a
 				tellDeleted = hear;
 				return () => {};
 			},
+			...nothingUnsaved,
 		},
 		() => {},
 	);

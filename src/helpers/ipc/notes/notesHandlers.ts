@@ -2,6 +2,7 @@ import type { notes } from "#bridge/contract/notes.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { UnsavedNotes } from "#helpers/notes/unsavedNotes.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -14,12 +15,13 @@ export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
 	deletedNotes: DeletedNotes;
+	unsavedNotes: UnsavedNotes;
 	/** Names the other voice of a conversation of two after the note's participants. */
 	labelOneOnOne: (note: NoteItem) => void;
 }
 
 export const notesHandlers = (hub: NotesNeeds) => {
-	const { databaseManager: store, noteChanges, deletedNotes } = hub;
+	const { databaseManager: store, noteChanges, deletedNotes, unsavedNotes } = hub;
 
 	const appended = (page: ShellPage, noteId: number, result: NoteUpdateResult): NoteUpdateResult => {
 		const { success, note } = result;
@@ -53,6 +55,9 @@ export const notesHandlers = (hub: NotesNeeds) => {
 		getNotes: store.getListedNotes,
 		searchNotes: store.searchListedNotes,
 		getRecentNotesForPicker: (limit = 20) => store.getListedNotes("personal", limit),
+		keepUnsavedNote: (noteId, unsaved) => unsavedNotes.keep(noteId, unsaved),
+		getUnsavedNote: (noteId) => unsavedNotes.find(noteId),
+		getUnsavedNoteIds: () => unsavedNotes.ids(),
 		updateNoteCloudId: store.updateNoteCloudId,
 		getSpeakerMappings: store.getSpeakerMappings,
 		setSpeakerMapping: store.setSpeakerMapping,

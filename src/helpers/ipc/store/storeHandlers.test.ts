@@ -14,6 +14,7 @@ import { transcriptionsHandlers } from "#helpers/ipc/transcript/transcriptionsHa
 import { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import { UnsavedNotes } from "#helpers/notes/unsavedNotes.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
@@ -65,7 +66,8 @@ function createHub() {
 	const noteChanges = new NoteChanges(parts);
 	noteChanges.autoBrewRunner = parts.autoBrewRunner;
 	const recordingChanges = new RecordingChanges(parts);
-	const made = { ...parts, noteChanges, recordingChanges };
+	const unsavedNotes = new UnsavedNotes(dataPath);
+	const made = { ...parts, noteChanges, recordingChanges, unsavedNotes };
 	const deletedNotes = new DeletedNotes(made);
 	return { ...made, deletedNotes, folderChanges: new FolderChanges({ ...made, deletedNotes }) };
 }

@@ -8,7 +8,6 @@ import { logger } from "#renderer/app/logger.ts";
 import { findSummaryModel } from "#renderer/brews/summaryModel.ts";
 import { getCurrentTranscriptionSettings } from "#renderer/dictation/routes/transcriptionSettings.ts";
 import { changeNote } from "#renderer/notes/openNote.ts";
-import { findUnsavedNote } from "#renderer/notes/unsavedNotes.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { NoteItem } from "#types/store.ts";
@@ -251,7 +250,7 @@ export const upload = createUpload({
 			isThere = true;
 			return change(note);
 		});
-		if (findUnsavedNote(noteId)) throw new Error(i18n.t("notes.editor.saveFailed"));
+		if (await bridge.getUnsavedNote(noteId)) throw new Error(i18n.t("notes.editor.saveFailed"));
 		return isThere;
 	},
 	makeTitle: async (text) => {
