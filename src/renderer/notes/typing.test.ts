@@ -129,13 +129,16 @@ test("a letter every 50 ms, without a pause: it is stored within seconds, and ot
 	expect(isCalledSaved()).toBe(true);
 });
 
-test("the caret stays in its sentence when others change the words before it and behind it", () => {
+test.each([
+	["one two ", "three four", "New one two three 4", "and ", "New one two and three 4"],
+	["来週", "椅子を買う。", "再来週椅子を探す。", "新しい", "再来週新しい椅子を探す。"],
+])("the caret stays behind %s when others change the words around it", (before, behind, told, typed, now) => {
 	const editor = new Editor({ extensions: editorKit({ hasBrewChips: false }) });
-	const session = new EditorSession(editor, "one two three four", () => {});
-	editor.commands.setTextSelection("one two ".length + 1);
-	session.take("New one two three 4");
-	editor.view.dispatch(editor.state.tr.insertText("and "));
-	expect(editor.getText()).toBe("New one two and three 4");
+	const session = new EditorSession(editor, before + behind, () => {});
+	editor.commands.setTextSelection(before.length + 1);
+	session.take(told);
+	editor.view.dispatch(editor.state.tr.insertText(typed));
+	expect(editor.getText()).toBe(now);
 	session.close();
 });
 

@@ -117,6 +117,13 @@ test.each([
 	["a line of others above this one", "one", "two one", "New\n\none", "New\n\ntwo one"],
 	["a line of others above one that became another", "- one", "one", "New\n\n- one", "New\n\none"],
 	["words of others between two", "one two three", "1 two 3", "one and two three", "1 and two 3"],
+	[
+		"words of others without blanks",
+		"来週椅子を買う。",
+		"来週新しい椅子を買う。",
+		"再来週椅子を探す。",
+		"再来週新しい椅子を探す。",
+	],
 	["what others add to the line that both changed", "one", "one two", "other\nnew", "one two\nnew"],
 	["a line of others that stands there already", "ok\none", "ok\none two", "ok\none\nok", "ok\none two\nok"],
 	["the same words", "one", "one two", "one two", "one two"],

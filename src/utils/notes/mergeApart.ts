@@ -1,4 +1,5 @@
 import { findDifferences } from "#utils/lib/findDifferences.ts";
+import { partWords } from "#utils/lib/partWords.ts";
 
 interface Change {
 	from: number;
@@ -16,10 +17,13 @@ export function findChange(base: string, text: string): Change {
 }
 
 /** Lines that differ are compared word by word, and words by their letters. Blanks are alike everywhere, and pair nothing. */
-const LINE_AND_WORD = [/^.*\S.*$/gm, /\S+/g];
-function findChanges(base: string, text: string, [part, ...smaller] = LINE_AND_WORD, start = 0): Change[] {
+const LINE_AND_WORD = [
+	(text: string) => text.split(/(\n)/),
+	(line: string) => line.split(/(\s+)/).flatMap(partWords),
+];
+function findChanges(base: string, text: string, [split, ...smaller] = LINE_AND_WORD, start = 0): Change[] {
 	if (base === text) return [];
-	if (!part) {
+	if (!split) {
 		const { from, to, added } = findChange(base, text);
 		return [{ from: start + from, to: start + to, added }];
 	}
@@ -29,24 +33,30 @@ function findChanges(base: string, text: string, [part, ...smaller] = LINE_AND_W
 		changes.push(...findChanges(base.slice(done, end), text.slice(nowDone, nowEnd), smaller, start + done));
 		[done, nowDone] = [end, nowEnd];
 	};
-	const [olds, nows] = [[...base.matchAll(part)], [...text.matchAll(part)]];
+	const [olds, nows] = [placed(split(base)), placed(split(text))];
 	const end = { from: olds.length, to: olds.length, newFrom: nows.length, newTo: nows.length };
 	let [at, nowAt] = [0, 0];
 	for (const { from, to, newFrom, newTo } of [
-		...findDifferences(olds, nows, ([old], [now]) => old === now),
+		...findDifferences(olds, nows, (old, now) => old.part === now.part),
 		end,
 	]) {
 		const paired = to - from === newTo - newFrom ? to : from;
 		for (; at < paired; at++, nowAt++) {
 			const [old, now] = [olds[at], nows[nowAt]];
 			if (!old || !now) continue;
-			compareUpTo(old.index, now.index);
-			compareUpTo(old.index + old[0].length, now.index + now[0].length);
+			compareUpTo(old.from, now.from);
+			compareUpTo(old.to, now.to);
 		}
 		[at, nowAt] = [to, newTo];
 	}
 	compareUpTo(base.length, text.length);
 	return changes;
+}
+
+function placed(parts: string[]) {
+	let to = 0;
+	const all = parts.map((part) => ({ part, from: to, to: (to += part.length) }));
+	return all.filter(({ part }) => part.trim());
 }
 
 function areApart(one: Change, other: Change): boolean {

@@ -1,6 +1,7 @@
 import { Fragment, type Node, type Slice } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
 import { findDifferences } from "#utils/lib/findDifferences.ts";
+import { partWords } from "#utils/lib/partWords.ts";
 import { withoutMarks } from "./markdown/looseMarks.ts";
 
 /** A stretch of the old document, and what stands there in the new one. */
@@ -84,7 +85,8 @@ const wordsOf = ({ children }: Node): Node[] =>
 	children.flatMap((node) => {
 		if (!node.isText) return node;
 		let end = 0;
-		return (node.text?.match(/\S+\s*|\s+/g) ?? []).map((word) => node.cut(end, (end += word.length)));
+		const pieces = node.text?.match(/\S+\s*|\s+/g) ?? [];
+		return pieces.flatMap(partWords).map((word) => node.cut(end, (end += word.length)));
 	});
 
 interface Place {
