@@ -153,12 +153,15 @@ test("a click into the title sets the caret there, whatever was marked in it bef
 	await panel(shared, "document.querySelector('.note-title').focus()");
 	await press("ctrl+a");
 	await pressAt(0.5, 0.5);
+	await type("Later ");
 	await pressAt(0.99, 0.5, [], ".note-title");
+	await press("ctrl+z"); // is for the title
 	await type(" B");
 	await until(
 		() => panel(shared, "document.querySelector('.note-title').textContent === 'Plan B'"),
 		"Plan B",
 	);
+	expect(await panel(shared, "document.querySelector('.ProseMirror').textContent")).toContain("Later");
 	await press("Return", "ctrl+z");
 	await until(
 		() => panel(shared, "document.querySelector('.note-title').textContent === 'Plan'"),

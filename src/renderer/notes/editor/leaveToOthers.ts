@@ -32,9 +32,17 @@ const stayAtBox = (_view: EditorView, { target }: Event) => {
 	return false;
 };
 
+/** A browser undoes what was typed last, wherever in the window: Ctrl+Z in a title or a search would take words of the text. */
+const keepFromOtherFields = ({ dom }: EditorView, event: InputEvent) => {
+	const isMeant = !event.inputType.startsWith("history") || dom.contains(document.activeElement);
+	if (!isMeant) event.preventDefault();
+	return !isMeant;
+};
+
 export const leaveToOthers: EditorProps["handleDOMEvents"] = {
 	click: keepLinkClosed,
 	auxclick: keepLinkClosed,
 	keydown: (view, event) => isForControl(view, event) || isWayOut(event) || isMenuKey(event),
 	change: stayAtBox,
+	beforeinput: keepFromOtherFields,
 };
