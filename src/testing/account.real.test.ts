@@ -141,7 +141,7 @@ test("without a keyring no token lies on the disk; people can leave without a ne
 	const noteId = await panel<number>(
 		`appBridge.saveNote("Open", "").then(({ note }) => {
 			const typed = { content: { now: "not stored yet", over: ["0 0"] } };
-			localStorage.setItem("unsavedNote." + note.id, JSON.stringify(typed));
+			appBridge.keepUnsavedNote(note.id, typed);
 			return note.id;
 		})`,
 	);

@@ -5,12 +5,11 @@ import { settingsSyncService } from "./settingsSyncService.ts";
 import { startWindowsAnew } from "./startWindowsAnew.ts";
 
 /**
- * What stays whoever comes next: prompts, the agent's name, words that a note hasn't got yet, which servers the keys are for
+ * What stays whoever comes next: prompts, the agent's name, which servers the keys are for
  * that stay here, and that the storage is whole.
  */
 const isKept = (key: string): boolean =>
-	isLeftBehind(key) ||
-	/^(?:agentName$|isWholeStorage$|customPrompt\.|unsavedNote\.|\w+KeyTypedFor$)/.test(key);
+	isLeftBehind(key) || /^(?:agentName$|isWholeStorage$|customPrompt\.|\w+KeyTypedFor$)/.test(key);
 
 /** The one way out. The settings leave with their owner; notes, recordings and keys stay. */
 export async function leaveAccount(): Promise<void> {
