@@ -147,6 +147,8 @@ test("what is marked in a long transcript is copied whole, as its lines", async 
 	};
 	await press("ctrl+a");
 	expect(await copied()).toBe(words.join("\n"));
+	await panel("getSelection().selectAllChildren(document.querySelector('[role=dialog] .time'))");
+	expect(await copied()).toBe("0:00");
 
 	const list = "document.querySelector('[role=dialog] .transcript')";
 	const [x = 0, y = 0, below = 0] = await panel<number[]>(`(() => {

@@ -90,7 +90,9 @@ export function useMarkedRows<T>(
 			markedWords(marked, row?.querySelector("[data-words]"));
 		const others = items.slice(from + 1, to).map(textOf);
 		const lines = from === to ? [wordsOf(first)] : [wordsOf(first), ...others, wordsOf(last)];
-		event.clipboardData.setData("text/plain", lines.filter(Boolean).join("\n"));
+		const text = lines.filter(Boolean).join("\n");
+		if (!text) return; // the browser copies a name or a time
+		event.clipboardData.setData("text/plain", text);
 		event.preventDefault();
 	};
 	return { kept, copy };
