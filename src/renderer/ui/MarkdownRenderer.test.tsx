@@ -32,6 +32,7 @@ test.each([
 	],
 	["marks of notes", "~~gone~~ ==mark==\n\n[ ] a", "~~gone~~ ==mark==[ ] a"],
 	["lines that only look like links' addresses", `Votes:\n\n${votes}\n\nEnd`, `Votes:${votes}End`],
+	["a name in brackets that such a line begins with", "[Anna] came\n\n[Anna]: yes", "[Anna] came[Anna]: yes"],
 	["sources beside a link", "[1](https://a.example)\n\n[1]: b", "<a>1</a>[1]: b"],
 	["an address that a link needs", "[this][1]\n\n[1]: https://example.org", "<a>this</a>"],
 	["a script behind a word", "[word](javascript:alert(1))", "word"],

@@ -161,7 +161,8 @@ export function registerReferenceRule(md: MarkdownIt, isKept: boolean): void {
 	});
 }
 function isReferredTo({ src, bMarks, eMarks }: StateBlock, line: number): boolean {
-	const label = /^ *(\[[^\]]+\]):/.exec(src.slice(bMarks[line], eMarks[line]))?.[1]?.toLowerCase();
+	const definition = /^ *(\[[^\]]+\]): *<?\w+:/.exec(src.slice(bMarks[line], eMarks[line]));
+	const label = definition?.[1]?.toLowerCase();
 	const places = label ? src.toLowerCase().split(label).slice(1) : [];
 	return places.some((rest) => !/^[:(]/.test(rest)); // a link with its own address needs none
 }
