@@ -20,7 +20,7 @@ const members = {
 	getGroqKey: async () => "sk-groq",
 	getOpenRouterKey: async () => "sk-router",
 	getServerKey: async () => "own",
-	llamaServerStart: async () => ({ success: true, port: 8200, key: "" }),
+	llamaServerStart: vi.fn<() => Promise<object>>(async () => ({ success: true, port: 8200, key: "" })),
 	getLocalModelContextWindow: vi.fn<() => Promise<object>>(async () => ({
 		success: true,
 		contextTokens: 32_768,
@@ -260,6 +260,17 @@ test("changes wait for the user, stay within the chat, are asked for once and tw
 		`Note ${beta} is outside this chat`,
 	);
 	expect(store.getNote(beta)?.title).toBe("Beta plan");
+});
+
+test("the local engine may have been started anew until somebody agrees to a change", async () => {
+	useLocal("qwen3-8b");
+	for (const key of ["first", "second"])
+		members.llamaServerStart.mockResolvedValueOnce({ success: true, port: 8200, key });
+	answer = (_, count) =>
+		count === 1 ? { calls: [{ name: "copy_to_clipboard", args: { text: "Beta" } }] } : { text: ["Done"] };
+	expect((await askNotes("Copy it")).content).toBe("Done");
+	const keys = models.asked.map(({ headers }) => headers.authorization);
+	expect(keys).toEqual(["Bearer first", "Bearer second"]);
 });
 
 test("a small window holds an answer beside two long notes", async () => {

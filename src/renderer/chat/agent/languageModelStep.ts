@@ -38,8 +38,8 @@ const toToolSet = (tools: readonly ToolDescription[]): ToolSet =>
 /** Asks the user's own choice of model. */
 export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunction {
 	/** At once: a local model loads while notes are searched. */
-	const creating = createAgentModel(config);
-	creating.catch(() => {}); // the first step reports it
+	let first: ReturnType<typeof createAgentModel> | undefined = createAgentModel(config);
+	first.catch(() => {}); // the first step reports it
 	/** By call. Some models refuse to go on unless their signature comes back with the call. */
 	const signed = new Map<string, ProviderMetadata>();
 
@@ -54,7 +54,9 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 		});
 
 	return async function* step({ system, messages, tools, signal, maxOutputTokens }) {
-		const handle = await untilAborted(creating, signal);
+		// Later ones may come hours after it, when somebody has agreed to a change: a local engine has another key by then.
+		const handle = await untilAborted(first ?? createAgentModel(config), signal);
+		first = undefined;
 		if (!handle) return;
 		const { fullStream } = streamText({
 			...handle,
