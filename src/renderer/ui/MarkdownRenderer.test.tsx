@@ -54,8 +54,9 @@ test("each block takes its direction from its own letters", () => {
 
 test("the rows of a table stand in lines of their own", () => {
 	const place = document.createElement("div");
-	const content = "Both\noffers:\n\n| Who | Price |\n|---|---|\n| **Ines** | 5 |";
+	const table = "| Who | Price |\n|---|---|\n| **Ines** | 5 |";
+	const content = `Both\noffers:\n\n${table}\n\n- In a list:\n${table.replace(/^/gm, "  ")}`;
 	act(() => createRoot(place).render(<MarkdownRenderer content={content} />));
 	const looks = [...place.querySelectorAll("p")].map(({ className }) => className);
-	expect(looks).toEqual(["", "whitespace-pre-line"]);
+	expect(looks).toEqual(["", "whitespace-pre-line", "whitespace-pre-line"]);
 });

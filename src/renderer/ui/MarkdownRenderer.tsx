@@ -91,7 +91,7 @@ function draw(tokens: Token[], links: LinkHandlers): ReactNode[] {
 			const hasRows = tag === "p" && HAS_ROWS.test(tokens[place - 1]?.content ?? "");
 			const className = hasRows ? "whitespace-pre-line" : undefined;
 			const start = opened.attrGet("start") ?? undefined; // of a numbered list
-			if (hidden) around.push(...nodes);
+			if (hidden && !hasRows) around.push(...nodes);
 			else if (tag === "a")
 				around.push(createElement(Link, { ...links, href: opened.attrGet("href") ?? "" }, ...nodes));
 			else around.push(createElement(tag, { dir, className, start }, ...nodes));
