@@ -34,7 +34,7 @@ export class X11Windows implements NativeWindows {
 	) {
 		const { connection } = tools;
 		this.parkingLot = connection.x.AllocID();
-		connection.x.CreateWindow(this.parkingLot, connection.root, -20, -20, 10, 10, 0, 0, 0, 0, {
+		connection.x.CreateWindow(this.parkingLot, connection.root, 0, 0, 10, 10, 0, 0, 0, 0, {
 			overrideRedirect: 1,
 		});
 		connection.select(connection.root, EventMask.substructure | EventMask.propertyChange);
