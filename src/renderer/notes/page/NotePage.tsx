@@ -1,4 +1,5 @@
 import "./notePage.css";
+import type { EditorView } from "@tiptap/pm/view";
 import type { Editor } from "@tiptap/react";
 import { CalendarDays, MessageCircle, PanelRight } from "lucide-react";
 import { useEffect, useMemo, useRef, useState } from "react";
@@ -53,7 +54,16 @@ import { useWritingOn } from "./useWritingOn.ts";
 import { WorkspaceChip } from "./WorkspaceChip.tsx";
 
 /** While one types, the editor scrolls by itself and knows nothing of `scroll-padding`, nor of tools that stay above it. */
-const CLEAR_OF_BARS = { top: 40, right: 0, bottom: 96, left: 0 };
+const clearOfBars = ({ dom }: EditorView) => ({
+	top: 40,
+	right: 0,
+	left: 0,
+	/** The bar for recordings stands higher where the overlay is below it. */
+	get bottom() {
+		const body = dom.closest(".page-body");
+		return body ? Number.parseFloat(getComputedStyle(body).scrollPaddingBottom) : 0;
+	},
+});
 
 interface NotePageProps {
 	note: NoteItem;
@@ -105,7 +115,9 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 		focusTaken();
 	}, [editor, takesFocus]);
 	useEffect(() => {
-		editor?.view.setProps({ scrollThreshold: CLEAR_OF_BARS, scrollMargin: CLEAR_OF_BARS });
+		if (!editor) return;
+		const clear = clearOfBars(editor.view);
+		editor.view.setProps({ scrollThreshold: clear, scrollMargin: clear });
 	}, [editor]);
 	const page = useRef<HTMLDivElement>(null);
 	useEffect(() => {
