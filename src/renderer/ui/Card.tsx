@@ -53,7 +53,10 @@ export function Card(props: CardProps) {
 			)}
 			<header>
 				{before}
-				<b className="min-w-0 font-semibold wrap-anywhere">{title}</b>
+				{/* Its button has read it already */}
+				<b className="min-w-0 font-semibold wrap-anywhere" aria-hidden={onChoose !== undefined}>
+					{title}
+				</b>
 				{badge}
 				{end && <span className="ms-auto text-sm text-muted">{end}</span>}
 			</header>
