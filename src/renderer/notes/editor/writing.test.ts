@@ -673,11 +673,14 @@ test.each([
 	expect(dom.querySelector("ol")?.getAttribute("start") ?? null).toBe(start && String(start));
 });
 
-test("a summary that arrives stands below what is being typed", () => {
-	const { type, find, session, read } = openEditor("one two ");
-	find("two ");
-	type("three ");
-	session.take(`one two\n\n${chip}\n`);
+test.each([
+	["while somebody types", "one two ", "three "],
+	["while they think after a blank", "one two three ", ""],
+])("a summary that arrives %s stands below what is being typed", (_case, known, typed) => {
+	const { type, find, session, read } = openEditor(known);
+	find(known);
+	type(typed);
+	session.take(`${known.trim()}\n\n${chip}\n`);
 	type("four");
 	expect(read()).toBe(`one two three four\n\n${chip}\n`);
 });
