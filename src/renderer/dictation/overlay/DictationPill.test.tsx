@@ -42,13 +42,11 @@ function draw(props: Partial<DictationPillProps> = {}) {
 			),
 		);
 	render(true);
-	const mouse = (type: string, target: Element | null, clientX = 0, buttons = 1, detail = 1) =>
-		act(
-			() =>
-				void target?.dispatchEvent(
-					new MouseEvent(type, { bubbles: true, cancelable: true, clientX, buttons, detail }),
-				),
-		);
+	const mouse = (type: string, target: Element | null, screenX = 0, buttons = 1, detail = 1) => {
+		const clientX = type === "mousedown" ? 0 : 60; // a notice has made the window grow meanwhile
+		const about = { bubbles: true, cancelable: true, clientX, screenX, buttons, detail };
+		act(() => void target?.dispatchEvent(new MouseEvent(type, about)));
+	};
 	const mic = place.querySelector(".mic");
 	return {
 		calls,

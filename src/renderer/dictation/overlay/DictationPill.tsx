@@ -42,7 +42,8 @@ export function DictationPill(props: DictationPillProps) {
 	const { anchor, size, state, isRecording, isExpanded, isDragging, menu, actions, onCloseMenu } = props;
 	const { isDiscardAsked = false } = props;
 	const { t } = useTranslation();
-	const press = useRef<OverlayHitRect | null>(null);
+	/** On the screen: a notice that comes or goes under a pressed button changes its place on the page. */
+	const press = useRef<{ screenX: number; screenY: number; from: OverlayHitRect } | null>(null);
 	const hasMoved = useRef(false);
 	const lastClickAt = useRef(-CLICK_DEBOUNCE_MS);
 	const isBusy = state === "recording" || state === "processing";
@@ -51,9 +52,10 @@ export function DictationPill(props: DictationPillProps) {
 	useEffect(() => {
 		// Of the whole page: a quick drag has left the button before its first movement is told.
 		const startDrag = (event: globalThis.MouseEvent) => {
-			const from = press.current;
-			if (!from || hasMoved.current || event.buttons === 0) return; // released outside the page
-			if (Math.hypot(event.clientX - from.x, event.clientY - from.y) <= DRAG_THRESHOLD_PX) return;
+			const pressed = press.current;
+			if (!pressed || hasMoved.current || event.buttons === 0) return; // released outside the page
+			const { screenX, screenY, from } = pressed;
+			if (Math.hypot(event.screenX - screenX, event.screenY - screenY) <= DRAG_THRESHOLD_PX) return;
 			hasMoved.current = true;
 			onDragStart(from);
 			event.preventDefault();
@@ -127,8 +129,9 @@ export function DictationPill(props: DictationPillProps) {
 					onMouseDown={(event) => {
 						if (event.button !== 0) return;
 						onCloseMenu();
-						const { clientX: x, clientY: y } = event;
-						press.current = { x, y, width: 1, height: 1, viewWidth: innerWidth, viewHeight: innerHeight };
+						const { clientX: x, clientY: y, screenX, screenY } = event;
+						const from = { x, y, width: 1, height: 1, viewWidth: innerWidth, viewHeight: innerHeight };
+						press.current = { screenX, screenY, from };
 						hasMoved.current = false;
 					}}
 					onClick={click}
