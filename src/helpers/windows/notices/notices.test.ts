@@ -155,14 +155,14 @@ test("the recording notice leaves the text of a maximised note free, also of one
 	panel.setBounds({ x: 0, y: 30, width: 1440, height: 870 });
 	await manager.showRecordingNotice({});
 	manager.showRecordingNoticeWindow();
-	expect(manager.recordingNoticeWindow?.bounds.y).toBe(582);
+	expect(manager.recordingNoticeWindow?.bounds.y).toBe(558);
 
 	panel.hide();
 	await manager.showRecordingNotice({});
 	manager.showRecordingNoticeWindow();
 	expect(manager.recordingNoticeWindow?.bounds.y).toBe(46);
 	panel.show();
-	expect(manager.recordingNoticeWindow?.bounds.y).toBe(582);
+	expect(manager.recordingNoticeWindow?.bounds.y).toBe(558);
 });
 
 test("a recording that stops while its notice is loading leaves no window", async () => {

@@ -4,8 +4,8 @@ import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { RecordingNoticeData } from "#types/notices.ts";
 import { NoticeWindow } from "./noticeWindow.ts";
 
-/** Above the overlay, at the lower end of the control panel: that part of a note is mostly empty. */
-const ROOM_HEIGHT = 310;
+/** Above the overlay and all its buttons, at the lower end of the control panel: that part of a note is mostly empty. */
+const ROOM_HEIGHT = 334;
 
 export type RecordingNotice = ReturnType<typeof recordingNotice>;
 
