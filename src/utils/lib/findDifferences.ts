@@ -1,7 +1,10 @@
 import { diffArrays } from "diff";
 
-/** What differs by more counts as one difference: comparing it would hold up whoever is typing. */
-const MOST_CHANGES = 400;
+/**
+ * What differs by more counts as one difference: comparing it would hold up whoever is typing. Thousands of new entries
+ * beside a few old ones are told apart in no time.
+ */
+const mostChanges = (fewer: number) => Math.max(400, 160_000 / (fewer + 10));
 
 /** What stands from `from` to `to` in one list, and from `newFrom` to `newTo` in the other. */
 interface Difference {
@@ -30,7 +33,7 @@ export function findDifferences<T>(
 	}
 	const runs = diffArrays(olds.slice(head, end), nows.slice(head, newEnd), {
 		comparator: areEqual,
-		maxEditLength: MOST_CHANGES,
+		maxEditLength: mostChanges(Math.min(end, newEnd) - head),
 	});
 	if (!runs) return [{ from: head, to: end, newFrom: head, newTo: newEnd }];
 	const found: Difference[] = [];

@@ -146,6 +146,14 @@ test.each([
 	expect(text.now).toBe(["new", ...words.with(700, "typed").with(-1, "corrected")].join(between));
 });
 
+test("others add 500 words at each side of the one that is typed", () => {
+	const minutes = Array.from({ length: 500 }, (_, at) => `word${at}`).join(" ");
+	const text = new EditedText("Plan now End", BODY);
+	text.now = "Plan nowhere End";
+	text.receive(`The plan ${minutes} now ${minutes} Ends`);
+	expect(text.now).toBe(`The plan ${minutes} nowhere ${minutes} Ends`);
+});
+
 test.each([
 	["as it was", "one", "one two"],
 	["with the own words already", "one two", "one two"],
