@@ -19,6 +19,11 @@ test("the second half of a double click reaches what got the first, and nothing 
 	click(below.firstElementChild!, 2);
 	expect(clicked).toHaveBeenCalledTimes(4);
 
+	document.body.innerHTML = "<button>Dismiss</button>".repeat(2);
+	const [gone, next] = document.querySelectorAll("button");
+	click(gone!, 1);
+	expect([click(next!, 2), click(next!, 3)]).toEqual([false, true]);
+
 	document.body.innerHTML = "<label>Loud<input type='checkbox' /></label>";
 	const [label, box] = [document.querySelector("label")!, document.querySelector("input")!];
 	click(label, 1);
