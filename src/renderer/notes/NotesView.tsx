@@ -119,8 +119,10 @@ export default function NotesView() {
 			)}
 			<main
 				className="sheet flex flex-col"
-				// Whoever writes in a note that has opened by itself has made it theirs.
-				onFocus={() => activeNoteId !== null && setActiveNoteId(activeNoteId)}
+				// Whoever writes in a note that has opened by itself has made it theirs, but not who only ends its recording.
+				onFocus={({ target }) =>
+					target.isContentEditable && activeNoteId !== null && setActiveNoteId(activeNoteId)
+				}
 			>
 				<GpuBanner />
 				{hasNothingOpen ? (
