@@ -12,7 +12,7 @@ import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { fakeMicrophone } from "#testing/fakeMicrophone.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
-import type { NoteItem, TranscriptionItem } from "#types/store.ts";
+import type { NoteItem, TranscriptionItem, WorkspaceItem } from "#types/store.ts";
 import type { TranscriptionOutcome } from "#types/storeResults.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { createDictation } from "./dictationController.ts";
@@ -42,7 +42,6 @@ function open(members: Partial<AppBridge> = {}) {
 	};
 	const bridge = {
 		getNote: async (id: number) => ({ id }),
-		getNotes: async () => [{ id: NOTE }],
 		createPendingTranscription: ({ noteId }: Row) => addRow({ noteId, status: "processing" }),
 		keepSpokenSound: async ({ id }: SpokenRecording, from: number, sound: Uint8Array) => {
 			const kept = disk.get(id) ?? "";
@@ -821,16 +820,17 @@ test("in the first run the words go where the cursor is, although there is no no
 	expect(useSettingsStore.getState().dictationDestination).toBe("note");
 });
 
-test("whoever has no note at all speaks into a new one", async () => {
+test("whoever has no note open speaks into a new one of the open workspace", async () => {
 	useSettingsStore.setState({ dictationTargetNoteId: null });
+	localStorage.setItem("openWorkspaceId", "4");
 	const saveNote = vi.fn<AppBridge["saveNote"]>(async () => ({
 		success: true,
 		note: { id: 12 } as NoteItem,
 	}));
-	const opened = open({ getNotes: async () => [], saveNote });
+	const opened = open({ getFolders: async () => [{ id: 4 } as WorkspaceItem], saveNote });
 	await dictate(opened);
 	await opened.hear("My first note");
-	expect(saveNote.mock.lastCall?.[0]).toBe("Untitled Note");
+	expect(saveNote.mock.lastCall).toEqual(["Untitled Note", "", "personal", null, null, 4]);
 	expect(opened.notes).toEqual(["My first note"]);
 	expect(opened.calls).not.toContain("note picker");
 	expect(useSettingsStore.getState().dictationTargetNoteId).toBe(12);

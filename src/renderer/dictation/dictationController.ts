@@ -28,7 +28,7 @@ import {
 	type ShowToast,
 } from "./dictationNotices.tsx";
 import { confirmLines, deliverDictation } from "./dictationOutcomes.ts";
-import { findMissingModel, findTarget, makeFirstNote } from "./startChecks.ts";
+import { findMissingModel, findTarget, makeTargetNote } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
 /** An output that hangs never gets to the end of a tone. */
@@ -183,7 +183,7 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 			show(missing);
 			return false;
 		}
-		const target = found ?? (await makeFirstNote(bridge));
+		const target = found ?? (await makeTargetNote(bridge));
 		if (!target) {
 			show(noTargetNotice());
 			tell("The note picker could not be shown", bridge.showDictationNotePicker());

@@ -3,6 +3,7 @@ import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { isLanguageModelMissing } from "#renderer/catalogue/modelGate.ts";
 import type { CaptureTarget } from "#renderer/dictation/capture/capture.ts";
+import { OPEN_WORKSPACE } from "#renderer/notes/notesStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import { isChoosingModels, isOnboardingCompleted } from "#renderer/start/onboardingState.ts";
@@ -93,17 +94,18 @@ export async function findTarget(
 	return null;
 }
 
-/** As the page without notes promises. Whoever has some chooses one; null then. */
-export async function makeFirstNote(bridge: Bridge): Promise<CaptureTarget | null> {
+/** In the open workspace: whoever has no note open reads there that the key makes one. Null when there is none all the same. */
+export async function makeTargetNote(bridge: Bridge): Promise<CaptureTarget | null> {
 	try {
-		const notes = await bridge.getNotes(null, 1);
+		const open = Number(localStorage.getItem(OPEN_WORKSPACE));
+		const folder = (await bridge.getFolders()).find(({ id }) => id === open);
 		const title = i18n.t("notes.list.untitledNote");
-		const saved = notes.length === 0 && (await bridge.saveNote(title, "", "personal", null, null, null));
-		if (!saved || !saved.success) return null;
-		getSettings().changeDictationTarget({ kind: "madeFirst", noteId: saved.note.id });
+		const saved = await bridge.saveNote(title, "", "personal", null, null, folder?.id ?? null);
+		if (!saved?.success) return null;
+		getSettings().changeDictationTarget({ kind: "made", noteId: saved.note.id });
 		return { destination: "note", noteId: saved.note.id };
 	} catch (error) {
-		logger.warn("The first note could not be made", { error: errorMessage(error) }, "notes");
+		logger.warn("No note could be made for a dictation", { error: errorMessage(error) }, "notes");
 		return null;
 	}
 }

@@ -6,6 +6,8 @@ import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { ListedNote, NoteType } from "#types/store.ts";
 
 const LAST_NOTE = "lastActiveNoteId";
+/** In the windows' storage, for the one that makes notes by the key. */
+export const OPEN_WORKSPACE = "openWorkspaceId";
 /** As many notes as a list holds; older ones are searched for. */
 export const NOTES_PAGE = 50;
 
@@ -144,6 +146,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	/** Once: a page that is drawn again must not take the focus from elsewhere. */
 	const focusTaken = () => setState({ isToBeWritten: false });
 	function setActiveWorkspaceId(folderId: number | null) {
+		localStorage.setItem(OPEN_WORKSPACE, String(folderId));
 		if (folderId !== getState().activeWorkspaceId) setState({ activeWorkspaceId: folderId });
 	}
 	/** Null opens every folder. */

@@ -58,7 +58,7 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 				keep("dictationDestination", change.to);
 				bridge.notifyDictationDestinationChanged(change.to);
 			}
-			const isChosen = change.kind === "chosen" || change.kind === "madeFirst";
+			const isChosen = change.kind === "chosen" || change.kind === "made";
 			if (noteId !== previous || pinned !== wasPinned) {
 				keep("dictationTargetPinned", pinned);
 				if (noteId === null) localStorage.removeItem("dictationTargetNoteId");

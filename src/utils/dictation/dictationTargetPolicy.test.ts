@@ -17,7 +17,7 @@ test.each<[string, Partial<DictationTarget>, TargetChange, noteId: number | null
 	["somebody opens a note beside the pinned one", pinned, { kind: "opened", noteId: 3 }, 1, true],
 	["somebody closes the open note", {}, { kind: "opened", noteId: null }, null, false],
 	["a planned meeting opens its note", {}, { kind: "opened", noteId: 3, isUnasked: true }, 1, false],
-	["the key makes the first note", none, { kind: "madeFirst", noteId: 3 }, 3, false],
+	["the key makes a note", none, { kind: "made", noteId: 3 }, 3, false],
 	["a note is chosen from a list", {}, { kind: "chosen", noteId: 3 }, 3, true],
 	["another one is chosen in place of the pinned one", pinned, { kind: "chosen", noteId: 3 }, 3, true],
 	["the choice is cleared", pinned, { kind: "chosen", noteId: null }, null, false],

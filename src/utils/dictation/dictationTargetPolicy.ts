@@ -12,8 +12,8 @@ export type TargetChange =
 	| { kind: "opened"; noteId: number | null; isUnasked?: boolean }
 	/** From a list. Null: the choice was cleared. */
 	| { kind: "chosen"; noteId: number | null }
-	/** By the key, since there was no note. */
-	| { kind: "madeFirst"; noteId: number }
+	/** By the key, since none was open or chosen. */
+	| { kind: "made"; noteId: number }
 	| { kind: "deleted"; noteId: number }
 	| { kind: "pinned" | "unpinned" }
 	| { kind: "redirected"; to: DictationDestination };
@@ -38,7 +38,7 @@ export function nextTarget(
 			return isPinned || change.isUnasked ? target : into(change.noteId);
 		case "chosen":
 			return into(change.noteId, change.noteId !== null);
-		case "madeFirst":
+		case "made":
 			return into(change.noteId);
 		case "deleted":
 			if (change.noteId !== current) return target;
