@@ -169,6 +169,7 @@ test("a transparent window shows what is below it, takes clicks and never the fo
 	pill.showWithoutFocus();
 	await until(async () => (await colourAt(155, 155)) === GREEN);
 	expect(await colourAt(110, 110)).toBe(BLUE);
+	await until(async () => String(await pill.page.run("[screenX, screenY]")) === "100,100");
 	await run("xdotool", "mousemove", "240", "185", "click", "1");
 	await until(() => told.includes("click"));
 	expect(await activeTitle()).toBe("Below");
