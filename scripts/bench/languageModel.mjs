@@ -24,7 +24,7 @@ export async function run(print) {
 		}, engine.addModel("model.gguf"));
 		const ask = `appBridge.processLocalReasoning("um hello", "${id}", null, {})`;
 		const ours = await app.page("mainWindow", `(${timeEach})(${ROUNDS}, () => ${ask})`);
-		const bare = await app.main(askDirectly, ROUNDS);
+		const bare = await app.main(askDirectly, ROUNDS, id);
 		const more = median(ours) - median(bare);
 		print(
 			`a tidied text: ${median(ours).toFixed(1)} ms, bare ${median(bare).toFixed(1)} ms, ${more.toFixed(1)} ms more (target: at most 20 ms)`,
@@ -53,13 +53,19 @@ async function timeEach(rounds, act) {
 	}
 	return times;
 }
-async function askDirectly({ made }, rounds) {
-	const { port } = made.modelManager.getServerStatus();
+async function askDirectly({ made }, rounds, model) {
+	const { port, key } = await made.modelManager.startServer(model); // it runs already
+	const headers = { authorization: `Bearer ${key}` };
 	const body = JSON.stringify({ messages: [{ role: "user", content: "um hello" }] });
 	const times = [];
 	for (let round = 0; round < rounds; round++) {
 		const startedAt = performance.now();
-		const reply = await fetch(`http://127.0.0.1:${port}/v1/chat/completions`, { method: "POST", body });
+		const reply = await fetch(`http://127.0.0.1:${port}/v1/chat/completions`, {
+			method: "POST",
+			headers,
+			body,
+		});
+		if (!reply.ok) throw new Error(await reply.text());
 		await reply.text();
 		times.push(performance.now() - startedAt);
 	}
