@@ -5,6 +5,8 @@ interface Change {
 	from: number;
 	to: number;
 	added: string;
+	/** The blanks that parted it from its neighbours, where those are gone. */
+	blanks?: { before: string; behind: string };
 }
 /** What differs between two texts, as one stretch of the first. */
 export function findChange(base: string, text: string): Change {
@@ -91,17 +93,36 @@ export function mergeApart(base: string, own: string, other: string): { text: st
 		const isThere = touched.some((one) => one.added.includes(added.trim()));
 		if (added !== change.added || isThere) isWhole = false;
 		if (!added || isThere) return [];
+		// Where its neighbours are gone it may stick to no other word, and part none.
 		const isAbove = change.from === change.to && touched.every(({ from }) => from >= change.from);
-		const place = isAbove ? change.from : Math.max(change.to, ...touched.map(({ to }) => to));
-		return { from: place, to: place, added };
+		const end = Math.max(change.to, ...touched.map(({ to }) => to));
+		const place = isAbove ? change.from : /\s/.test(base[end - 1] ?? " ") ? end : endOfWord(base, end);
+		const blanks = {
+			before: base[change.from - 1] ?? "",
+			behind: base[endOfWord(base, change.to)] ?? "",
+		};
+		return { from: place, to: place, added, blanks };
 	});
-	let text = "";
-	let end = 0;
-	for (const { from, to, added } of [...changes, ...others].sort(
+	return { text: applyChanges(base, [...changes, ...others]), isWhole };
+}
+
+function applyChanges(base: string, changes: Change[]): string {
+	let [text, end, behind] = ["", 0, ""];
+	const add = (part: string, before = "") => {
+		if (!part) return;
+		text += /\S$/.test(text) && /^\S/.test(part) ? (behind || before) + part : part;
+		behind = "";
+	};
+	for (const { from, to, added, blanks } of changes.sort(
 		(a, b) => a.from - b.from || rankOf(a) - rankOf(b),
 	)) {
-		text += base.slice(end, from) + added;
-		end = to;
+		add(base.slice(end, from));
+		add(added, blanks?.before);
+		if (blanks) ({ behind } = blanks);
+		end = Math.max(end, to);
 	}
-	return { text: text + base.slice(end), isWhole };
+	add(base.slice(end));
+	return text;
 }
+
+const endOfWord = (text: string, from: number) => from + (/^\S*/.exec(text.slice(from))?.[0].length ?? 0);
