@@ -162,7 +162,9 @@ test("a click into the title sets the caret there, whatever was marked in it bef
 		"Plan B",
 	);
 	expect(await panel(shared, "document.querySelector('.ProseMirror').textContent")).toContain("Later");
-	await press("Return", "ctrl+z");
+	await press("Return", "ctrl+Home");
+	await type("!");
+	await press("ctrl+z", "ctrl+z");
 	await until(
 		() => panel(shared, "document.querySelector('.note-title').textContent === 'Plan'"),
 		"Plan again",

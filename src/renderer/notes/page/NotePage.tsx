@@ -137,9 +137,9 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 		const hasWords = types.some((type) => /^text\/(?:plain|html)$/.test(type));
 		if (types.includes("Files") && !hasWords) toast({ title: t("notes.editor.onlyText") });
 	};
-	const noteRenaming = useTitleUndo(editor);
+	const noteRenaming = useTitleUndo(editor, note.title);
 	const write = (titleBefore: string) => {
-		noteRenaming(titleBefore, note.title);
+		noteRenaming(titleBefore);
 		flushSync(() => turnTo("raw"));
 		editor?.view.focus(); // its command waits for the next frame: the next letter would stand in the title, or the caret jump back
 		editor?.commands.scrollIntoView();
