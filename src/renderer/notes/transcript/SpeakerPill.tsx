@@ -9,6 +9,8 @@ import { Toggle } from "#renderer/ui/Toggle.tsx";
 import type { NoteItem } from "#types/store.ts";
 
 const MOST_OTHERS = 7;
+/** All have the room of the longest: else the first press of "+" moves another button under the pointer. */
+const STATES = ["defaultingHint", "identifying", "notLabeled"] as const;
 
 interface SpeakerPillProps {
 	note: Pick<NoteItem, "id" | "diarization_enabled" | "expected_speaker_count">;
@@ -27,7 +29,16 @@ export function SpeakerPill({ note, hasAttendees }: SpeakerPillProps) {
 	return (
 		<div className="mx-auto flex max-w-full flex-wrap items-center gap-1.5 rounded-lg bg-raised py-1.5 ps-3.5 pe-1.5 shadow-md">
 			<Icon of={Users} className={classes(enabled ? "text-primary" : "text-muted")} />
-			<b className="inline-block first-letter:uppercase">{t(`notes.speaker.pill.${state}`)}</b>
+			<b className="grid">
+				{STATES.map((name) => (
+					<span
+						key={name}
+						className={classes("[grid-area:1/1] first-letter:uppercase", name !== state && "invisible")}
+					>
+						{t(`notes.speaker.pill.${name}`)}
+					</span>
+				))}
+			</b>
 			{enabled && (
 				<>
 					<span className="muted">
