@@ -99,7 +99,7 @@ export function mergeApart(base: string, own: string, other: string): { text: st
 		const place = isAbove ? change.from : /\s/.test(base[end - 1] ?? " ") ? end : endOfWord(base, end);
 		const blanks = {
 			before: base[change.from - 1] ?? "",
-			behind: base[endOfWord(base, change.to)] ?? "",
+			behind: /^\s*/.exec(base.slice(endOfWord(base, change.to)))?.[0] ?? "",
 		};
 		return { from: place, to: place, added, blanks };
 	});
