@@ -57,10 +57,11 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 	function dropPendingSaves(noteIds: readonly number[]): void {
 		for (const noteId of noteIds) {
 			const draft = drafts.get(noteId);
-			draft?.stop();
+			if (!draft) continue;
+			draft.stop();
 			main.keepUnsavedNote(noteId, null);
 			drafts.delete(noteId);
-			if (draft && draft === open) show(null);
+			if (draft === open) show(null);
 		}
 	}
 	const noteSave = (draft: NoteDraft<NoteItem>, state: SaveState, error?: string) => {
@@ -90,9 +91,10 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 	};
 	const draftOf = async (noteId: number): Promise<NoteDraft<NoteItem> | null> => {
 		const isKnown = drafts.has(noteId);
-		const [row, unsaved] = isKnown
+		// The row last: what others write from then on is told.
+		const [unsaved, row] = isKnown
 			? []
-			: await Promise.all([main.getNote(noteId), main.getUnsavedNote(noteId).catch(() => null)]);
+			: await Promise.all([main.getUnsavedNote(noteId).catch(() => null), main.getNote(noteId)]);
 		const kept = drafts.get(noteId);
 		if (kept || !row || row.deleted_at) return kept ?? null;
 		const draft = new NoteDraft(row, { updateNote: main.updateNote, onSave: noteSave });
