@@ -312,7 +312,7 @@ test("what was typed a moment before a reload, a crash and a quit is there after
 	await isTyped(app, "Some Other");
 	await press("End");
 	await type(" words");
-	const isKept = "Object.values(localStorage).some((kept) => kept.includes('Some Other words'))";
+	const isKept = `appBridge.getUnsavedNote(${id + 1}).then((kept) => kept?.content?.now === "Some Other words")`;
 	await until(async () => (await panel(app, isKept)) || (await stored(app, id + 1)) === "Some Other words");
 	process.kill(await app.main(() => process.pid), "SIGKILL");
 	await app.exited;
