@@ -78,7 +78,7 @@ function AudioRetention() {
 					options={choices.map((count) => ({ value: String(count), label: labelOf(count) }))}
 				/>
 			</SettingRow>
-			<StorageUsage />
+			<StorageUsage key={days} />
 		</SettingGroup>
 	);
 }
