@@ -135,7 +135,7 @@ test("a planned meeting is offered, and recorded into its one note", async () =>
 });
 
 test("a meeting that is marked for it is recorded by itself, though the window is closed", async () => {
-	const { shows, isRecording, pressBar, words } = meeting;
+	const { shows, isRecording, pressBar, words, panel } = meeting;
 	await desk.app.main(({ made }) => {
 		const { databaseManager: store, googleCalendarManager, windowManager } = made;
 		windowManager.controlPanelWindow?.destroy();
@@ -149,9 +149,12 @@ test("a meeting that is marked for it is recorded by itself, though the window i
 	await shows("Chairs — ");
 	await isRecording();
 	await desk.microphone.say(SENTENCE);
+	const focus = `dispatchEvent(new FocusEvent("focusin", { bubbles: true }))`;
+	await panel(`document.querySelector(".capture .record button").${focus}`); // as a press by hand does
 	await pressBar();
 	const { id } = await desk.app.main(({ made }) => made.databaseManager.getNoteByCalendarEventId("talk")!);
 	expect(await words(id)).toMatchObject([{ text: HEARD }]);
+	expect(await panel("Number(localStorage.dictationTargetNoteId)")).not.toBe(id); // nobody has written there
 	await desk.app.main(({ made }) => {
 		made.googleCalendarManager.disconnect();
 		made.databaseManager.clearCaptureMode("event", "talk");
