@@ -16,6 +16,7 @@ test("typed words are there after a crash, and gone with nothing left once the s
 
 	const after = new UnsavedNotes(dataPath);
 	expect([after.ids(), after.find(7)]).toEqual([[7, 8], typed("latest")]);
+	writeFileSync(join(folder, "8.json.part"), "{"); // the disk was full
 	for (const id of after.ids()) after.keep(id, null);
 	expect(readdirSync(folder)).toEqual([]);
 });

@@ -29,11 +29,12 @@ export class UnsavedNotes {
 	/** Half a file would hide the words that were there before. Null: the store has them. */
 	keep(noteId: number, unsaved: UnsavedNote | null): void {
 		const file = this.fileOf(noteId);
+		const part = `${file}.part`; // a full disk leaves it behind
 		attempt(debugLogger, { failure: "Unsaved words have no copy", scope: "notes" }, () => {
-			if (!unsaved) return rmSync(file, { force: true });
+			if (!unsaved) return [file, part].forEach((path) => rmSync(path, { force: true }));
 			mkdirSync(this.folder, { recursive: true, mode: 0o700 });
-			writeFileSync(`${file}.part`, JSON.stringify(unsaved), { mode: 0o600 });
-			renameSync(`${file}.part`, file);
+			writeFileSync(part, JSON.stringify(unsaved), { mode: 0o600 });
+			renameSync(part, file);
 		});
 	}
 	find(noteId: number): UnsavedNote | null {
