@@ -47,6 +47,7 @@ test.each([
 	["https://a.internal", "Private"],
 	["https://[::]", "Private"],
 	["https://[fd00::5]", "Private"],
+	["https://[fe90::1]", "Private"],
 	["https://[::ffff:127.0.0.1]", "Private"],
 	["https://169.254.169.254", "Private"],
 ])("the address %s is refused", (address, reason) => {

@@ -10,7 +10,7 @@ export function isCloudMetadataHost(hostname: string | null | undefined): boolea
 }
 
 /** The four numbers of an IPv4 address; null for names such as "10.example.org". */
-export function ipv4Of(host: string): number[] | null {
+function ipv4Of(host: string): number[] | null {
 	const mapped = /^::ffff:([0-9a-f]{1,4}):([0-9a-f]{1,4})$/.exec(host); // an IPv4 address as IPv6 writes it
 	if (mapped) {
 		const [high, low] = mapped.slice(1).map((group) => Number.parseInt(group, 16)) as [number, number];
@@ -19,18 +19,23 @@ export function ipv4Of(host: string): number[] | null {
 	return /^\d{1,3}(\.\d{1,3}){3}$/.test(host) ? host.split(".").map(Number) : null;
 }
 
+/** Whole providers and companies have a network of such addresses, beyond one's own. */
+export function isInSharedNetwork(hostname: string): boolean {
+	const [a, b = -1] = ipv4Of(plain(hostname)) ?? [];
+	return a === 100 && b >= 64 && b <= 127;
+}
+
 /** On this machine or in its own network, as far as the text of the address tells. */
 export function isPrivateHost(hostname: string): boolean {
 	const host = plain(hostname);
-	if (host === "localhost" || host === "0.0.0.0" || host.endsWith(".local")) return true;
+	if (/(^|\.)local(host)?$/.test(host) || isInSharedNetwork(host)) return true;
 	const [a = -1, b = -1] = ipv4Of(host) ?? [];
-	if (a === 10 || a === 127) return true;
+	if (a === 0 || a === 10 || a === 127) return true;
 	if (a === 172 && b >= 16 && b <= 31) return true;
-	if (a === 100 && b >= 64 && b <= 127) return true;
 	if ((a === 192 && b === 168) || (a === 169 && b === 254)) return true;
 	if (!host.includes(":")) return false;
 	const firstGroup = Number.parseInt(host, 16);
-	return host === "::1" || (firstGroup & 0xffc0) === 0xfe80 || (firstGroup & 0xfe00) === 0xfc00;
+	return /^::1?$/.test(host) || (firstGroup & 0xffc0) === 0xfe80 || (firstGroup & 0xfe00) === 0xfc00;
 }
 
 /** Whether whoever has the same address in another network would get what is meant for this server. */
