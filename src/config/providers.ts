@@ -17,8 +17,6 @@ interface Provider {
 	/** What it can do with language, if anything. */
 	language?: {
 		wire: LanguageWire;
-		/** Only the main process speaks to it. */
-		isMainOnly?: true;
 		/** It may also be used without a key. */
 		isKeyOptional?: true;
 		/** Of the two forms of OpenAI's interface it knows the older one alone. */
@@ -55,7 +53,7 @@ export const PROVIDERS = {
 		label: "Anthropic",
 		base: "https://api.anthropic.com/v1",
 		key: { member: "AnthropicKey", variable: "ANTHROPIC_API_KEY" },
-		language: { wire: "anthropic", isMainOnly: true },
+		language: { wire: "anthropic" },
 		pages: { docs: "https://docs.anthropic.com", keys: "https://console.anthropic.com/settings/keys" },
 	},
 	gemini: {
@@ -107,11 +105,11 @@ export const PROVIDERS = {
 	},
 	/** One in the user's own network. */
 	lan: { label: "LAN", language: { wire: "chat", isKeyOptional: true } },
-	local: { label: "Local", language: { wire: "local", isMainOnly: true } },
-	orvasi: { label: "Corvalen Cloud", language: { wire: "account", isMainOnly: true } },
-	bedrock: { label: "Amazon Bedrock", language: { wire: "enterprise", isMainOnly: true } },
-	azure: { label: "Azure OpenAI", language: { wire: "enterprise", isMainOnly: true } },
-	vertex: { label: "Google Vertex AI", language: { wire: "enterprise", isMainOnly: true } },
+	local: { label: "Local", language: { wire: "local" } },
+	orvasi: { label: "Corvalen Cloud", language: { wire: "account" } },
+	bedrock: { label: "Amazon Bedrock", language: { wire: "enterprise" } },
+	azure: { label: "Azure OpenAI", language: { wire: "enterprise" } },
+	vertex: { label: "Google Vertex AI", language: { wire: "enterprise" } },
 } as const satisfies Record<string, Provider>;
 
 export type ProviderId = keyof typeof PROVIDERS;

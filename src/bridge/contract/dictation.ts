@@ -11,7 +11,7 @@ export interface SpokenRecording {
 	startedAt: number;
 }
 
-interface PasteOptions {
+export interface PasteOptions {
 	/** The text came from a streaming engine: the target is ready sooner. */
 	fromStreaming?: boolean;
 	/** Only false leaves the text on the clipboard. */

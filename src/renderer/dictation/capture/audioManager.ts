@@ -1,5 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
-import type { PasteOutcome } from "#bridge/contract/dictation.ts";
+import type { PasteOptions, PasteOutcome } from "#bridge/contract/dictation.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { sttExcludedAgentNames } from "#renderer/dictation/agentName.ts";
@@ -68,7 +68,6 @@ export interface AudioManagerCallbacks {
 	onWaiting(stored: Promise<number | null>): void;
 }
 type RouteNeeds = LocalRouteNeeds & { bridge: AppBridge };
-type PasteOptions = NonNullable<Parameters<AppBridge["pasteText"]>[1]>;
 
 export interface EngineState {
 	isStarting: boolean;
