@@ -148,6 +148,19 @@ test("a click near the edge marks nothing and moves nothing; pulled past it, the
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 
+test("the end of a long note is behind its last word, though nobody has seen it yet", async () => {
+	const lines = Array.from({ length: 300 }, (_, index) => `Line ${index}`);
+	const id = await openNote(shared, lines.join("\n\n"));
+	for (const keys of [["ctrl+End"], ["ctrl+a", "Right"]]) {
+		await press("ctrl+Home", ...keys);
+		await type("!");
+	}
+	await until(() =>
+		panel(shared, "document.querySelector('.ProseMirror').textContent.endsWith('Line 299!!')"),
+	);
+	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
+});
+
 test("a click into the title sets the caret there, whatever was marked in it before", async () => {
 	const id = await openNote(shared, "Words");
 	await panel(shared, "document.querySelector('.note-title').focus()");

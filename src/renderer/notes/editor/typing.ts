@@ -31,8 +31,6 @@ export const Typing = Extension.create({
 			if (start) view.dispatch(state.tr.setSelection(start).scrollIntoView());
 			return Boolean(start);
 		},
-		"Mod-End": ({ editor }) => goToEnd(editor.view, false),
-		"Mod-Shift-End": ({ editor }) => goToEnd(editor.view, true),
 	}),
 	addProseMirrorPlugins: () => [
 		new Plugin({
@@ -53,16 +51,6 @@ export const Typing = Extension.create({
 		}),
 	],
 });
-
-/** Browsers stop before the last paragraph of a long note, which nobody has seen yet and which isn't laid out. */
-function goToEnd({ state, dispatch }: EditorView, isMarking: boolean): boolean {
-	const { doc, selection, tr } = state;
-	const end = !doc.lastChild?.isAtom && Selection.findFrom(doc.resolve(doc.content.size), -1, true);
-	if (!end) return false;
-	const start = isMarking ? selection.$anchor : end.$head;
-	dispatch(tr.setSelection(TextSelection.between(start, end.$head)).scrollIntoView());
-	return true;
-}
 
 /** Return over words of several blocks takes them first, or the kit parts what is left in the wrong place, or not at all. */
 export const ReturnOverWords = Extension.create({

@@ -255,18 +255,6 @@ test("Ctrl+Home leads to the first words, also below a summary", () => {
 	expect(read()).toBe("[brew:7|Plan|2026-01-31]\n\noat milk\n\neggs");
 });
 
-test("Ctrl+End leads behind the last word, which may be out of sight, and marks it with Shift", () => {
-	const { press, type, find, read } = openEditor("milk\n\noats\n\neggs");
-	find("milk");
-	press("End", { ctrlKey: true });
-	type("!");
-	expect(read()).toBe("milk\n\noats\n\neggs!");
-	find("milk");
-	press("End", { ctrlKey: true, shiftKey: true });
-	type(" and honey");
-	expect(read()).toBe("milk and honey");
-});
-
 test("empty lines above an item's title leave it in its list", () => {
 	const { editor, read } = openEditor("- # Plan\n- eggs");
 	editor.commands.insertContentAt(2, { type: "paragraph" });
