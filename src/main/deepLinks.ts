@@ -10,7 +10,6 @@ import { inBackground } from "#utils/lib/inBackground.ts";
  */
 export class DeepLinks {
 	private waiting: (() => void)[] | null = [];
-	private signInReturn: string | null = null;
 
 	constructor(
 		private readonly protocol: string,
@@ -40,14 +39,6 @@ export class DeepLinks {
 		for (const act of acts) act();
 	}
 
-	/** The window manager calls it whenever the control panel appears or has loaded. */
-	flushPendingSupabaseCallback(): void {
-		if (this.signInReturn === null) return;
-		const { windowManager } = this.slots;
-		if (windowManager?.sendToControlPanel("supabase-auth-callback", this.signInReturn))
-			this.signInReturn = null;
-	}
-
 	/** The first match wins; any other address of ours only brings an open control panel forward. */
 	private route(url: string): void {
 		if (url.includes("/invitations/")) this.openInvitation(url);
@@ -56,8 +47,8 @@ export class DeepLinks {
 		else this.raisePanel();
 	}
 	private handleSupabaseAuthCallback(url: string): void {
-		this.signInReturn = url; // kept until there is a panel to take it
 		this.showPanel();
+		this.slots.windowManager?.sendToControlPanel("supabase-auth-callback", url);
 	}
 
 	private openInvitation(url: string): void {

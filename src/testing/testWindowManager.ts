@@ -32,7 +32,6 @@ export function testWindowManager({
 		hotkeyManager,
 		runningRecordings,
 		installAppMenu() {},
-		flushPendingSupabaseCallback() {},
 		platform,
 		environment,
 		devServer: { getAppFilePath: () => null, waitForDevServer: async () => true },

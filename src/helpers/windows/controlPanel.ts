@@ -21,8 +21,6 @@ const REQUEST_LIMIT_MS = 30_000;
 const CRASHES = new Set(["crashed", "killed", "oom"]);
 
 interface ControlPanelNeeds {
-	/** A sign-in that came back from the browser while no window could take it. */
-	flushPendingSupabaseCallback(window: ShellWindow): void;
 	refreshAppMenu(): void;
 	/** It is in sight, or stands elsewhere. */
 	onPlaced(): void;
@@ -135,7 +133,6 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		window.once("ready-to-show", () => {
 			clearTimeout(fallback);
 			appear();
-			needs.flushPendingSupabaseCallback(window);
 		});
 		for (const event of ["show", "restore", "moved", "resized"] as const) window.on(event, needs.onPlaced);
 		window.on("close", (event) => {
@@ -160,7 +157,6 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		page.on("loaded", () => {
 			begunAt = Number.POSITIVE_INFINITY;
 			window.setTitle(i18nMain.t("window.controlPanelTitle"));
-			needs.flushPendingSupabaseCallback(window);
 		});
 		page.on("load-failed", ({ code, description, url, isMainFrame }) => {
 			if (!isMainFrame || manager.isQuitting) return;
@@ -186,7 +182,6 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			bringIntoReach(open, shell.screen);
 			open.show();
 			open.focus();
-			needs.flushPendingSupabaseCallback(open);
 			return;
 		}
 		await openNew();

@@ -35,8 +35,6 @@ interface WindowManagerParts {
 	hotkeyManager: HotkeyManager;
 	runningRecordings: Pick<RunningRecordings, "findConversation" | "afterConversation">;
 	installAppMenu(menu: { windowManager: WindowManager }): void;
-	/** Hands a sign-in that came back from the browser to the control panel, once it can take it. */
-	flushPendingSupabaseCallback(window: ShellWindow): void;
 	platform?: string;
 	environment?: NodeJS.ProcessEnv;
 	devServer?: WindowsContext["devServer"];
@@ -123,7 +121,6 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 		const commands = dictationCommands(ctx, pill, hotkeyManager, parts.runningRecordings);
 		const recording = recordingNotice(ctx, content);
 		const panel = controlPanel(ctx, content, {
-			flushPendingSupabaseCallback: parts.flushPendingSupabaseCallback,
 			refreshAppMenu,
 			onPlaced: recording.keepPanelFree,
 		});

@@ -34,13 +34,12 @@ export const desktopManagers = appManagers
 	.add("runningRecordings", (_, { shell }) => new RunningRecordings(shell.windows))
 	.add(
 		"windowManager",
-		({ hotkeyManager, runningRecordings }, { shell, links }) =>
+		({ hotkeyManager, runningRecordings }, { shell }) =>
 			new WindowManager({
 				shell,
 				hotkeyManager,
 				runningRecordings,
 				installAppMenu: ({ windowManager }) => installAppMenu({ shell, windowManager }),
-				flushPendingSupabaseCallback: () => links.flushPendingSupabaseCallback(),
 			}),
 	)
 	.add("broadcasting", (_, { shell }) => createBroadcasting(shell.windows))
