@@ -22,7 +22,7 @@ export interface ReasoningConfig {
 	temperature?: number;
 	maxTokens?: number;
 	disableThinking?: boolean;
-	/** On an empty reply: false fails, anything else hands back the input. */
+	/** On an empty reply: false fails, anything else hands back the input. Whoever needs to know who asks reads `purposeOf`. */
 	echoInputOnEmpty?: boolean;
 	/** Of a server that the user has named. */
 	baseUrl?: string;

@@ -4,6 +4,7 @@ import type { ReasoningConfig } from "#types/reasoning.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { wholeAnswer } from "#utils/reasoning/providerWire.ts";
+import { purposeOf } from "#utils/reasoning/purposeOf.ts";
 import { stripReasoningText } from "#utils/reasoning/reasoningText.ts";
 
 /** Somebody who dictates waits no longer for a summary that is being written. */
@@ -59,13 +60,12 @@ export class LocalReasoningService {
 		config: ReasoningConfig = {},
 		signal?: AbortSignal,
 	): Promise<string> {
-		const { echoInputOnEmpty } = config;
-		const isSummary = echoInputOnEmpty === false; // nobody sits and waits for it
-		const kind = isSummary ? "summary" : echoInputOnEmpty ? "cleanup" : "answer";
-		const limit = AbortSignal.timeout(LIMITS_MS[kind]);
+		const purpose = purposeOf(config);
+		const isSummary = purpose === "summary";
+		const limit = AbortSignal.timeout(LIMITS_MS[purpose]);
 		const end = signal ? AbortSignal.any([limit, signal]) : limit;
 		// Only a model that is still being loaded goes on after its question was given up.
-		if (kind === "cleanup" && this.current?.turn.end.aborted) {
+		if (purpose === "cleanup" && this.current?.turn.end.aborted) {
 			return Promise.reject(new Error("The local model timed out while it was loading"));
 		}
 		return new Promise((resolve, reject) => {
@@ -128,7 +128,7 @@ export class LocalReasoningService {
 		this.log.debug("LOCAL_BRIDGE_INFERENCE", facts, "reasoning");
 		try {
 			const answer = await this.needs.modelManager.runInference(modelId, text, options);
-			const whole = wholeAnswer(answer, text, config);
+			const whole = wholeAnswer(answer, text, purposeOf(config));
 			const result = disableThinking ? stripReasoningText(whole) : whole.trim();
 			const ms = Math.round(performance.now() - startedAt);
 			const start = result.length > 100 ? `${result.slice(0, 100)}...` : result;

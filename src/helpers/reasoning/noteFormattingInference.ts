@@ -71,7 +71,8 @@ export async function processNoteFormatting(
 	const { remoteReasoningType } = preferences;
 	const route = findRoute(reader, needs.environmentManager);
 	const line = { fetch: needs.fetch ?? proxyFetch, log: debugLogger, signal };
-	return (await askModel({ ...asked, remoteReasoningType, separator: "", route, model, text }, line)).text;
+	const about = { purpose: "summary", remoteReasoningType, separator: "" } as const;
+	return (await askModel({ ...asked, ...about, route, model, text }, line)).text;
 }
 
 const textOf = (answer: { success: true; text: string } | { success: false; error: string }): string => {

@@ -4,6 +4,7 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { EnterpriseReasoningConfig, ReasoningConfig } from "#types/reasoning.ts";
 import type { Failure } from "#types/result.ts";
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
+import { purposeOf } from "#utils/reasoning/purposeOf.ts";
 import type { ReasoningCall, ReasoningStrategy } from "./reasoningCall.ts";
 
 type Answer = { success: true; text: string } | (Failure & { retryable?: boolean });
@@ -71,8 +72,11 @@ export function accountOptions() {
 	return { customDictionary, customPrompt: customPrompts.cleanup || undefined, ...spoken };
 }
 export const askAccount: ReasoningStrategy = async ({ text, model, agentName, config }) => {
-	const { systemPrompt, echoInputOnEmpty: isTidying } = config;
-	const options = { ...accountOptions(), ...(!isTidying && { systemPrompt, customPrompt: undefined }) };
+	const own = purposeOf(config) !== "cleanup" && {
+		systemPrompt: config.systemPrompt,
+		customPrompt: undefined,
+	};
+	const options = { ...accountOptions(), ...own };
 	return withSessionRefresh(async () => {
 		const answer = await bridge.cloudReason(text, { ...options, model, agentName });
 		return textOf(answer, "Corvalen cloud reasoning failed");

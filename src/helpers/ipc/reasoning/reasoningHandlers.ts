@@ -17,6 +17,7 @@ import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { purposeOf } from "#utils/reasoning/purposeOf.ts";
 import { askModel } from "#utils/reasoning/wires/askModel.ts";
 
 const done = { success: true } as const;
@@ -49,7 +50,8 @@ export const reasoningHandlers = (hub: {
 			const ask = async (signal: AbortSignal) => {
 				// Nothing that a window sends may name where the key goes.
 				const route = findRoute({ provider: "anthropic", address: "" }, hub.environmentManager);
-				return askModel({ ...config, text, model, route }, { fetch: proxyFetch, log: debugLogger, signal });
+				const question = { ...config, purpose: purposeOf(config ?? {}), text, model, route };
+				return askModel(question, { fetch: proxyFetch, log: debugLogger, signal });
 			};
 			return settle(
 				untilCalledOff(config?.questionId, ask).then(

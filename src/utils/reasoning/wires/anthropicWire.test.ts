@@ -27,7 +27,7 @@ test.each([
 	const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 	const route = { provider: "anthropic", label: "Anthropic", base, typed: "", key: "k" } as const;
 	const question = { route, model: "m", text: "hi", systemPrompt: "Tidy", temperature: 0 };
-	const answer = askModel({ ...question, echoInputOnEmpty: true }, { fetch, log: silentLog });
+	const answer = askModel({ ...question, purpose: "cleanup" }, { fetch, log: silentLog });
 	expect(await answer.then(({ text }) => text).catch((error: Error) => error.message)).toBe(expected);
 	const messages = [{ role: "user", content: "hi" }];
 	expect(asked).toEqual([

@@ -37,15 +37,15 @@ interface Said {
 
 /** One question to a provider or to a server of the user's own, whatever requests it takes. */
 export async function askModel(question: ModelQuestion, line: ModelLine): Promise<Said> {
-	const { route, echoInputOnEmpty } = question;
+	const { route, purpose } = question;
 	const wire = findProvider(route.provider)?.language?.wire;
 	const requests = wire && REQUESTS[wire]?.(question);
 	if (!requests) throw new Error(`Unsupported reasoning provider: ${route.provider}`);
-	// Who dictates waits for the words; nobody sits and waits for a summary.
-	const [isDictated, isSummary] = [echoInputOnEmpty === true, echoInputOnEmpty === false];
 	const ask = () =>
-		withinLimit(!isDictated, line.signal, (signal) => askInTurn(requests, question, { ...line, signal }));
-	return withRetry(ask, retrying(isSummary, line.signal));
+		withinLimit(purpose !== "cleanup", line.signal, (signal) =>
+			askInTurn(requests, question, { ...line, signal }),
+		);
+	return withRetry(ask, retrying(purpose === "summary", line.signal));
 }
 
 /** Statuses of servers that don't know the form in which they were asked. Some say so in an answer that is none. */
@@ -68,7 +68,7 @@ async function askInTurn(requests: ModelRequest[], question: ModelQuestion, line
 const NO_COMPLETION =
 	" returned no completion (HTTP 200 with no choices). This usually means the provider rejected the request — for an OpenRouter :free model, most often the daily rate limit.";
 async function askOnce(request: ModelRequest, question: ModelQuestion, line: ModelLine): Promise<string> {
-	const { route, text, echoInputOnEmpty, name = route.label } = question;
+	const { route, text, purpose, name = route.label } = question;
 	const reply = await postModel(request, line);
 	if (!reply.isOk) throw refusalOf(reply, route.label);
 	const answer = request.read(reply.json);
@@ -80,8 +80,8 @@ async function askOnce(request: ModelRequest, question: ModelQuestion, line: Mod
 	}
 	if (answer.isCut) line.log.warn("An answer was cut at its limit", { model: question.model }, "reasoning");
 	const isMute = !answerIn(answer.text);
-	if (isMute && request.mayBeMute && echoInputOnEmpty !== false) return text;
-	return readCompletion(wholeAnswer(answer, text, question), name, answer.isCut);
+	if (isMute && request.mayBeMute && purpose !== "summary") return text;
+	return readCompletion(wholeAnswer(answer, text, purpose), name, answer.isCut);
 }
 
 interface Reply {

@@ -3,7 +3,7 @@ import type { Route } from "#utils/reasoning/routeOf.ts";
 import { geminiRequests } from "./geminiWire.ts";
 
 const route: Route = { provider: "gemini", label: "Gemini", base: "https://g.test", typed: "", key: "k" };
-const question = { route, model: "m", systemPrompt: "Tidy.", text: "uh hi" };
+const question = { purpose: "answer" as const, route, model: "m", systemPrompt: "Tidy.", text: "uh hi" };
 
 test("it is asked not to think in its own way", () => {
 	const [plain] = geminiRequests(question);
