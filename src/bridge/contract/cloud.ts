@@ -111,4 +111,29 @@ export const cloud = domain({
 		as<(email: string) => { success: boolean; invite?: ReferralInvite; error?: string }>(),
 	),
 	getReferralInvites: request("get-referral-invites", as<() => { invites: ReferralInvite[] }>()),
+
+	/**
+	 * For the account of the given token, else for the one that is signed in. `seenAt` is the time that its settings bore
+	 * when they were last read: after another write the answer is "CHANGED_ELSEWHERE".
+	 */
+	syncPushSettings: request(
+		"sync-push-settings",
+		as<
+			(
+				settings: Record<string, unknown>,
+				tokenOverride?: string,
+				seenAt?: string,
+			) => Result<{ updatedAt: string }>
+		>(),
+	),
+	syncPullSettings: request(
+		"sync-pull-settings",
+		as<
+			(tokenOverride?: string) => {
+				settings: Record<string, unknown> | null;
+				updatedAt?: string;
+				error?: string;
+			}
+		>(),
+	),
 });

@@ -32,7 +32,8 @@ import type {
 	WhisperTranscriptionResult,
 } from "#types/engines.ts";
 import type { MachineProfile } from "#types/platform.ts";
-import type { Outcome } from "#types/result.ts";
+import type { Outcome, Result } from "#types/result.ts";
+import type { SttQualitySettings, WhisperVadSettings } from "#types/speech.ts";
 import type { SpeechReadiness } from "#types/speechReadiness.ts";
 
 /** Speech recognition on this machine: the engines, their models and servers, and the GPUs. */
@@ -117,4 +118,15 @@ export const engines = domain({
 	deleteCudaWhisperBinary: request("delete-cuda-whisper-binary", as<() => Outcome>()),
 	onCudaDownloadProgress: event("cuda-download-progress", as<CudaDownloadProgress>()),
 	onCudaFallbackNotification: signal("cuda-fallback-notification"),
+
+	getWhisperVadConfig: request("whisper-vad-get-config", as<() => Result<{ config: WhisperVadSettings }>>()),
+	setWhisperVadConfig: request(
+		"whisper-vad-set-config",
+		as<(config: Partial<WhisperVadSettings>) => Result<{ config: WhisperVadSettings }>>(),
+	),
+	getSttQualityConfig: request("stt-quality-get-config", as<() => Result<{ config: SttQualitySettings }>>()),
+	setSttQualityConfig: request(
+		"stt-quality-set-config",
+		as<(config: Partial<SttQualitySettings>) => Result<{ config: SttQualitySettings }>>(),
+	),
 });

@@ -1,4 +1,4 @@
-import { as, domain, event, request, send, signal } from "#bridge/define.ts";
+import { as, domain, event, pack, request, send, signal } from "#bridge/define.ts";
 import type {
 	BatchAudio,
 	BatchOpenOptions,
@@ -6,6 +6,7 @@ import type {
 	BatchSessionFiles,
 	BatchTranscribeOptions,
 	ClosedBatchSession,
+	MeetingDetectionPreferences,
 	MeetingSegmentEvent,
 	MeetingStartOptions,
 	MeetingStreamingOptions,
@@ -119,5 +120,22 @@ export const meetings = domain({
 	onBatchRecordingError: event(
 		"batch-recording-error",
 		as<{ token: string; lost: "storage" | "systemAudio"; error: string | null }>(),
+	),
+
+	meetingDetectionGetPreferences: request(
+		"meeting-detection-get-preferences",
+		as<() => Result<{ preferences: MeetingDetectionPreferences }>>(),
+	),
+	meetingDetectionSetPreferences: request(
+		"meeting-detection-set-preferences",
+		as<(preferences: Partial<MeetingDetectionPreferences>) => Result>(),
+	),
+	setSpeakerDiarizationEnabled: pack(
+		request("meeting-set-speaker-diarization-enabled", as<(enabled: boolean) => Result>()),
+		(enabled): [{ enabled: boolean }] => [{ enabled }],
+	),
+	setMeetingSessionSpeakerConfig: request(
+		"meeting-set-session-speaker-config",
+		as<(config: { enabled: boolean; expectedCount: number }) => Result>(),
 	),
 });

@@ -1,9 +1,5 @@
-import { as, domain, event, pack, request, signal } from "#bridge/define.ts";
-import type {
-	MeetingDetection,
-	MeetingDetectionPreferences,
-	MeetingNoteNavigation,
-} from "#types/meetings.ts";
+import { as, domain, event, request, signal } from "#bridge/define.ts";
+import type { MeetingDetection, MeetingNoteNavigation } from "#types/meetings.ts";
 import type {
 	AppMenuAction,
 	AppNotification,
@@ -13,44 +9,17 @@ import type {
 	UpdateNotificationData,
 } from "#types/notices.ts";
 import type { Result } from "#types/result.ts";
-import type { SttQualitySettings, WhisperVadSettings } from "#types/speech.ts";
 
 /**
  * A notice window asks for its data and reports when it can be shown. If it is slow to report, the data
  * comes as an event, too; the page takes whichever is first.
  */
 export const notices = domain({
-	meetingDetectionGetPreferences: request(
-		"meeting-detection-get-preferences",
-		as<() => Result<{ preferences: MeetingDetectionPreferences }>>(),
-	),
-	meetingDetectionSetPreferences: request(
-		"meeting-detection-set-preferences",
-		as<(preferences: Partial<MeetingDetectionPreferences>) => Result>(),
-	),
 	syncNotificationPreferences: request(
 		"sync-notification-preferences",
 		as<(preferences: Partial<NotificationPreferences>) => Result>(),
 	),
 	syncOnboardingState: request("sync-onboarding-state", as<(active: boolean) => Result>()),
-	setSpeakerDiarizationEnabled: pack(
-		request("meeting-set-speaker-diarization-enabled", as<(enabled: boolean) => Result>()),
-		(enabled): [{ enabled: boolean }] => [{ enabled }],
-	),
-	setMeetingSessionSpeakerConfig: request(
-		"meeting-set-session-speaker-config",
-		as<(config: { enabled: boolean; expectedCount: number }) => Result>(),
-	),
-	getWhisperVadConfig: request("whisper-vad-get-config", as<() => Result<{ config: WhisperVadSettings }>>()),
-	setWhisperVadConfig: request(
-		"whisper-vad-set-config",
-		as<(config: Partial<WhisperVadSettings>) => Result<{ config: WhisperVadSettings }>>(),
-	),
-	getSttQualityConfig: request("stt-quality-get-config", as<() => Result<{ config: SttQualitySettings }>>()),
-	setSttQualityConfig: request(
-		"stt-quality-set-config",
-		as<(config: Partial<SttQualitySettings>) => Result<{ config: SttQualitySettings }>>(),
-	),
 	onMeetingDetected: event("meeting-detected", as<MeetingDetection>()),
 	/** Nothing sends it. */
 	onMeetingDetectedStartRecording: event("meeting-detected-start-recording", as<void>()),
@@ -111,30 +80,5 @@ export const notices = domain({
 	recordingNoticeRespond: request(
 		"recording-notice-respond",
 		as<(action: "dismiss" | "dontShowAgain" | "copied" | "openLiveCall") => Result>(),
-	),
-
-	/**
-	 * For the account of the given token, else for the one that is signed in. `seenAt` is the time that its settings bore
-	 * when they were last read: after another write the answer is "CHANGED_ELSEWHERE".
-	 */
-	syncPushSettings: request(
-		"sync-push-settings",
-		as<
-			(
-				settings: Record<string, unknown>,
-				tokenOverride?: string,
-				seenAt?: string,
-			) => Result<{ updatedAt: string }>
-		>(),
-	),
-	syncPullSettings: request(
-		"sync-pull-settings",
-		as<
-			(tokenOverride?: string) => {
-				settings: Record<string, unknown> | null;
-				updatedAt?: string;
-				error?: string;
-			}
-		>(),
 	),
 });

@@ -116,7 +116,7 @@ function compare(lines: readonly TranscriptSegment[], side: CaptureSource) {
 	return { least: Math.min(...shares), words: said.length / wanted.flat().length };
 }
 
-/** One after the other: a computer that is too busy hears other words. */
+/** Room after room, its two conversations at once: a computer that is too busy hears other words. */
 test.each(Object.keys(ROOMS) as (keyof typeof ROOMS)[])(
 	"with %s both sides of a conversation stand in the note once, transcribed either way",
 	async (room) => {

@@ -1,4 +1,4 @@
-import type { notices } from "#bridge/contract/notices.ts";
+import type { cloud } from "#bridge/contract/cloud.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { pullUserSettings, pushUserSettings } from "#helpers/account/hostedDb.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
@@ -40,5 +40,5 @@ export const settingsBackupHandlers = ({ tokenStore }: SettingsBackupNeeds) => {
 			if (found && "success" in found) return { settings: null, error: found.error };
 			return found ?? { settings: null };
 		},
-	} satisfies Partial<HandlersOf<typeof notices>>;
+	} satisfies Partial<HandlersOf<typeof cloud>>;
 };

@@ -1,4 +1,4 @@
-import type { notices } from "#bridge/contract/notices.ts";
+import type { meetings } from "#bridge/contract/meetings.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import type { MeetingDetectionEngine } from "#helpers/meetings/detection/meetingDetectionEngine.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
@@ -35,4 +35,4 @@ export const meetingSettingsHandlers = (hub: MeetingSettingsNeeds) =>
 			hub.activeMeetingSpeakerConfig = readMeetingSpeakerConfig(config);
 			return { success: true };
 		},
-	}) satisfies Partial<HandlersOf<typeof notices>>;
+	}) satisfies Partial<HandlersOf<typeof meetings>>;

@@ -1,4 +1,4 @@
-import type { notices } from "#bridge/contract/notices.ts";
+import type { engines } from "#bridge/contract/engines.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 
@@ -10,4 +10,4 @@ export const speechSettingsHandlers = ({ speechSettings }: { speechSettings: Spe
 		setWhisperVadConfig: (update) => ({ ...done, config: speechSettings.setWhisperVadSettings(update) }),
 		getSttQualityConfig: () => ({ ...done, config: speechSettings.getSttQualitySettings() }),
 		setSttQualityConfig: (update) => ({ ...done, config: speechSettings.setSttQualitySettings(update) }),
-	}) satisfies Partial<HandlersOf<typeof notices>>;
+	}) satisfies Partial<HandlersOf<typeof engines>>;
