@@ -349,7 +349,8 @@ test("who closes the application in the middle of a long recording goes on from 
 	const { token, sessionDir } = app.open(noteId);
 	app.say(token, "mic", ...Array.from({ length: 70 }, () => 900));
 	app.recognise.mockResolvedValueOnce(heard("one")).mockReturnValue(new Promise(() => {}));
-	void app.recordings.transcribe({ token, transcriptionOptions: local });
+	const engine = { provider: "local", localProvider: "nvidia" } as const;
+	void app.recordings.transcribe({ token, transcriptionOptions: engine, chunkSeconds: 30 });
 	await settled(() => app.recognise.mock.calls.length === 2);
 	app.recordings.end();
 	appendFileSync(join(sessionDir, "heard.jsonl"), '\n["mic 14'); // half of another piece

@@ -38,6 +38,8 @@ export interface SessionRecord {
 	noteTitle?: string;
 	startedAt: number;
 	transcriptionOptions: BatchTranscriptionOptions;
+	/** How long its pieces are: another length would have all of them heard anew. */
+	chunkSeconds?: number;
 	/** The recording's row, once it has one. */
 	transcriptionId?: number;
 	/** When it was stopped; unknown after a crash. */

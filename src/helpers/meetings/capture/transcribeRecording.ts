@@ -74,7 +74,6 @@ interface TranscriptionNeeds extends ChunkNeeds {
 }
 type Hearing = Pick<SessionWork, "onProgress" | "signal"> & {
 	streamed?: StreamedTranscript;
-	chunkSeconds?: number;
 	/** For whom the pieces are made. */
 	choice: SpeechChoice;
 	/** Goes on where it was interrupted. */
@@ -127,7 +126,7 @@ export class RecordingTranscription {
 	): Promise<TranscribedRecording> {
 		const { rows, queue, files } = this.needs;
 		const choice = captureChoice(options);
-		Object.assign(session, { transcriptionOptions: options });
+		Object.assign(session, { transcriptionOptions: options, chunkSeconds });
 		if (options.persistRecording === false)
 			attempt(this.log, "Failed to note an engine", () => files.write(session));
 		else if (session.noteId !== null) await this.register(session);
@@ -145,7 +144,6 @@ export class RecordingTranscription {
 			throw error;
 		};
 		const heard = await this.hear(session, {
-			chunkSeconds,
 			choice,
 			job,
 			signal,
@@ -251,7 +249,8 @@ export class RecordingTranscription {
 	}
 
 	private async hear(session: StoredSession, hearing: Hearing): Promise<SessionTranscript> {
-		const { chunkSeconds = DEFAULT_CHUNK_SECONDS, choice, job, ask, onProgress, signal } = hearing;
+		const { choice, job, ask, onProgress, signal } = hearing;
+		const { chunkSeconds = DEFAULT_CHUNK_SECONDS } = session;
 		const pieces = job === null ? undefined : new HeardPieces(heardPath(session), job, choice);
 		const isDeleted = () =>
 			session.transcriptionId !== undefined && !this.needs.rows.find(session.transcriptionId);
