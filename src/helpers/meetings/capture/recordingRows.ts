@@ -93,6 +93,10 @@ export class RecordingRows {
 		const row = this.needs.databaseManager.getTranscriptionById(id);
 		return row?.deleted_at ? null : row;
 	}
+	/** Also while it is only out of sight with its note, which may come back. */
+	has(id: number): boolean {
+		return this.needs.databaseManager.getTranscriptionById(id) !== null;
+	}
 
 	finish(id: number, { segments, chunkErrors }: SessionTranscript, hearer?: SpeechHearer): void {
 		const { databaseManager: store } = this.needs;

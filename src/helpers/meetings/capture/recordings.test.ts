@@ -165,6 +165,23 @@ test("of a deleted recording nothing stays", async () => {
 	expect([app.lines(noteId), existsSync(sessionDir)]).toEqual([[], false]);
 });
 
+test("a conversation that is tried again while its note is deleted has both sides when that comes back", async () => {
+	const { app, noteId, token } = startTalk();
+	app.recognise.mockRejectedValue(new Error("engine is down"));
+	await app.recordings.transcribe({ token });
+	const note = app.store.getNote(noteId)!;
+	const retry = () => app.retranscription.retry(app.rows(noteId)[0]!.id, { hearer: onThisComputer() });
+	app.recognise.mockReset().mockImplementationOnce(async () => {
+		app.store.deleteNote(noteId);
+		return heard("words");
+	});
+	expect(await retry()).toMatchObject({ error: "Cancelled" });
+	app.store.restoreNote(note, []);
+	app.recognise.mockResolvedValueOnce(heard("words"));
+	await retry();
+	expect(app.lines(noteId)).toEqual(["you: words"]);
+});
+
 test("a disk that is full for a while is told once, and leaves a line where words are missing", async () => {
 	const { app, noteId, token } = startTalk();
 	const track = vi.spyOn(SessionTrack.prototype, "add").mockImplementation(() => {

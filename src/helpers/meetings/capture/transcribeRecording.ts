@@ -252,8 +252,9 @@ export class RecordingTranscription {
 		const { choice, job, ask, onProgress, signal } = hearing;
 		const { chunkSeconds = DEFAULT_CHUNK_SECONDS } = session;
 		const pieces = job === null ? undefined : new HeardPieces(heardPath(session), job, choice);
-		const isDeleted = () =>
-			session.transcriptionId !== undefined && !this.needs.rows.find(session.transcriptionId);
+		const { rows } = this.needs;
+		const isDeleted = () => session.transcriptionId !== undefined && !rows.find(session.transcriptionId);
+		const isGone = () => session.transcriptionId !== undefined && !rows.has(session.transcriptionId);
 		const isCancelled = () => signal?.aborted === true || isDeleted();
 		this.busy.add(session.folder);
 		try {
@@ -288,7 +289,7 @@ export class RecordingTranscription {
 				return { chunkErrors, segments: lines.length > 0 ? insertByTime(lines, gaps) : [] };
 			}
 			// Who keeps no recordings keeps none that was stopped either.
-			const isUnwanted = isDeleted() || session.transcriptionOptions.persistRecording === false;
+			const isUnwanted = isGone() || session.transcriptionOptions.persistRecording === false;
 			if (isUnwanted) await this.needs.files.remove(session);
 			throw new Error(CANCELLED_MESSAGE);
 		} finally {
