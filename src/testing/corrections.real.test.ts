@@ -38,7 +38,7 @@ test("a word that is put right where it was pasted enters the dictionary, and le
 	// For a day it can be found there.
 	const bell = "document.querySelector('.bell button')";
 	await app.page("controlPanelWindow", `${bell}.click()`);
-	const entry = `[...document.querySelectorAll(".menu .btn")].find(({ textContent }) => textContent === "Undo")`;
+	const entry = `document.querySelector(".menu [aria-label*=turmeric] .btn")`; // others may be there from before
 	await until(() => app.page("controlPanelWindow", `Boolean(${entry})`), "the notice under the bell");
 	await app.page("controlPanelWindow", `${entry}.click()`);
 	await expect.poll(async () => [await dictionary(), await ofOverlay()]).toEqual([before, before]);

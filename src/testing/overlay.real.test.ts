@@ -6,6 +6,8 @@ import { until } from "./testDesktop.ts";
 let app: TestApp;
 beforeAll(async () => {
 	app = await sharedApp();
+	// It takes the keyboard when its splash is over, and the overlay's menu goes.
+	await until(() => app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null"), "panel");
 });
 
 const bounds = async () => (await app.main(({ made }) => made.windowManager.mainWindow?.bounds))!;
@@ -57,8 +59,9 @@ test("the overlay grows and shrinks, and its corner stays where it is to the pix
 
 test("the overlay's menu goes when somebody works elsewhere", async () => {
 	const { x, y, width, height } = await bounds();
+	// Beside the last click: at the same pixel, so soon, it would be the second half of a double click.
 	const point = (up: number) =>
-		app.desktop.run("xdotool", "mousemove", String(x + width - 32), String(y + height - up));
+		app.desktop.run("xdotool", "mousemove", String(x + width - 24), String(y + height - up));
 	await pressMenu(point);
 	await until(() => app.page("mainWindow", "document.activeElement.matches('[data-dictation-search]')"));
 	await until(() => app.page("mainWindow", "document.hasFocus()"));
@@ -99,7 +102,7 @@ test("a notice brings back an overlay that was hidden", async () => {
 	const isVisible = () => app.main(({ made }) => made.windowManager.isDictationPanelVisible());
 	await app.page("mainWindow", "appBridge.hideWindow()");
 	await until(async () => !(await isVisible()), "the hidden overlay");
-	await app.main(({ made }) => made.broadcasting.broadcastToWindows("corrections-learned", ["turmeric"]));
+	await app.main(({ made }) => made.broadcasting.broadcastToWindows("corrections-learned", ["cumin"]));
 	await until(isVisible, "the notice");
 });
 
