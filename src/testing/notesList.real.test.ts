@@ -206,6 +206,10 @@ test("a list that is pasted at once after Ctrl+N, or after a click on a note, st
 	const count = await app.main(({ made }) => made.databaseManager.getNotes().length);
 	await app.desktop.run("xdotool", "key", "--delay", "0", "ctrl+n", "ctrl+v");
 	await until(() =>
+		panel("document.querySelector('.side [aria-current] .title')?.textContent === 'Untitled Note'"),
+	);
+	const clickBelow = await clickOn("Empty"); // which stays there when the words come into the list
+	await until(() =>
 		app.main(
 			({ made }, { count, list }) => {
 				const notes = made.databaseManager.getNotes();
@@ -214,7 +218,7 @@ test("a list that is pasted at once after Ctrl+N, or after a click on a note, st
 			{ count, list },
 		),
 	);
-	await app.desktop.run("xdotool", ...(await clickOn("Empty")), "key", "ctrl+v");
+	await app.desktop.run("xdotool", ...clickBelow, "key", "ctrl+v");
 	const content = () => app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
 	await until(async () => (await content()) === list);
 });

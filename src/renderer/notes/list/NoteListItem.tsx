@@ -47,7 +47,7 @@ export const NoteListItem = memo(function NoteListItem(props: NoteListItemProps)
 				</>
 			}
 			age={age}
-			preview={toNotePreviewText(note.content)}
+			preview={toNotePreviewText(note.content) || "\u00a0"} // the first words move no row away from the pointer
 			current={isActive}
 			depth={depth}
 			drag={drag}
