@@ -114,7 +114,8 @@ export class GoogleCalendarManager {
 	onMeetingMarked = (eventId: string): void => this.meetings.onMeetingMarked(eventId);
 	isRecordedByItself = (eventId: string): boolean =>
 		this.isConnected() && this.meetings.isRecordedByItself(eventId);
-	onRecordingStopped = (eventId: string): void => this.meetings.onRecordingStopped(eventId);
+	onRecordingStopped: MeetingTimers["onRecordingStopped"] = (eventId, isPerhaps) =>
+		this.meetings.onRecordingStopped(eventId, isPerhaps);
 
 	async startOAuth(): Promise<{ email: string }> {
 		const { email } = await this.oauth.startOAuthFlow();

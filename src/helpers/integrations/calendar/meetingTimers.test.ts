@@ -112,6 +112,22 @@ test("a meeting whose recording was stopped isn't recorded again after a restart
 	expect(begunAfterRestart().count).toBe(2);
 });
 
+test("a meeting that was perhaps recorded with another one is only offered after a restart, until it has its answer", () => {
+	const { timers, store, add } = openTimers();
+	store.setCaptureMode("event", "talk", "auto");
+	add("talk", START);
+	const afterRestart = () => {
+		const next = openTimers({}, { store } as ReturnType<typeof openTestStore>);
+		next.timers.scheduleNextMeeting();
+		return next.prompted.mock.calls;
+	};
+	timers.onRecordingStopped("talk", true);
+	expect(afterRestart()).toEqual([["talk", "prompt"]]);
+	expect(timers.isRecordedByItself("talk")).toBe(false);
+	timers.onRecordingStopped("talk");
+	expect(afterRestart()).toEqual([]);
+});
+
 test("whoever marks a running meeting differently isn't sent into its call again", () => {
 	const { timers, store, opened, prompted, add } = openTimers();
 	add("talk", START);

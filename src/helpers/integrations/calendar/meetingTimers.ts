@@ -24,6 +24,8 @@ export interface MeetingNeeds {
 
 /** Running meetings whose recording somebody has stopped: the next start of the application doesn't begin it again. */
 const STOPPED = "stopped_meetings";
+/** Those that began while another one was recorded, perhaps with them: the next start only offers them. */
+const PERHAPS_RECORDED = "perhaps_recorded_meetings";
 /** Not that of another day to which it may be moved. */
 const occurrenceOf = ({ id, start_time }: CalendarEvent): string => `${id} ${start_time}`;
 /** Longer waits overflow, and end at once. */
@@ -62,28 +64,33 @@ export class MeetingTimers {
 	/** Whoever marks a meeting that runs means this one: it does now what it would have done at its start. */
 	onMeetingMarked(eventId: string): void {
 		this.notifiedMeetings.delete(eventId);
-		this.keepStopped((event) => event.id !== eventId && this.isStopped(event));
+		this.moveTo(null, eventId);
 		this.scheduleNextMeeting();
 	}
-	onRecordingStopped(eventId: string): void {
-		this.keepStopped((event) => event.id === eventId || this.isStopped(event));
+	onRecordingStopped(eventId: string, isPerhaps = false): void {
+		this.moveTo(isPerhaps ? PERHAPS_RECORDED : STOPPED, eventId);
 	}
-	private keepStopped(isStopped: (event: CalendarEvent) => boolean): void {
+	private moveTo(list: string | null, eventId: string): void {
 		const { databaseManager } = this.needs;
 		attempt(debugLogger, "Failed to note which meetings were stopped", () => {
-			const stopped = databaseManager.getActiveEvents().filter(isStopped).map(occurrenceOf);
-			databaseManager.setAppMeta(STOPPED, JSON.stringify(stopped));
+			const running = databaseManager.getActiveEvents();
+			for (const each of [STOPPED, PERHAPS_RECORDED]) {
+				const kept = running.filter((event) =>
+					event.id === eventId ? each === list : this.isIn(each, event),
+				);
+				databaseManager.setAppMeta(each, JSON.stringify(kept.map(occurrenceOf)));
+			}
 		});
 	}
 	/** It runs, and the next start of the application goes on with its recording. */
 	isRecordedByItself(eventId: string): boolean {
 		const { databaseManager } = this.needs;
 		const event = databaseManager.getActiveEvents().find(({ id }) => id === eventId);
-		if (!event || this.isStopped(event)) return false;
+		if (!event || this.isIn(STOPPED, event) || this.isIn(PERHAPS_RECORDED, event)) return false;
 		return resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode }).mode === "auto";
 	}
-	private isStopped(event: CalendarEvent): boolean {
-		const stored = this.needs.databaseManager.getAppMeta(STOPPED) ?? "[]";
+	private isIn(list: string, event: CalendarEvent): boolean {
+		const stored = this.needs.databaseManager.getAppMeta(list) ?? "[]";
 		return (JSON.parse(stored) as string[]).includes(occurrenceOf(event));
 	}
 
@@ -141,11 +148,11 @@ export class MeetingTimers {
 		this.notifiedMeetings.set(event.id, Math.max(Date.now(), Date.parse(event.start_time)));
 		const { mode, source } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
 		const isWanted = shouldActOnCaptureMode(mode) && (mode === "auto" || this.mayRemind());
-		const acts = isWanted && !this.isStopped(event);
+		const acts = isWanted && !this.isIn(STOPPED, event);
 		debugLogger.info("Calendar meeting starting", { eventId: event.id, mode, source, acts }, "gcal");
 		if (acts) {
 			this.openMeetingLink(event);
-			if (this.promptHandler) this.promptHandler(event, mode);
+			if (this.promptHandler) this.promptHandler(event, this.isIn(PERHAPS_RECORDED, event) ? "prompt" : mode);
 			else {
 				const message = "Meeting reminder suppressed — no prompt handler wired";
 				debugLogger.warn(message, { eventId: event.id }, "gcal");

@@ -41,7 +41,7 @@ function openDesk() {
 		}),
 		googleCalendarManager: {
 			getActiveMeetingState: () => ({ ...calendar, upcomingEvents: store.getUpcomingEvents(15) }),
-			onRecordingStopped: (eventId) => void stopped.push(eventId),
+			onRecordingStopped: (eventId, isPerhaps) => void stopped.push(isPerhaps ? `${eventId}?` : eventId),
 		},
 		audioActivityDetector: { start: (events) => void (listener = events), stop() {}, dismiss },
 		dialogs: { errorBox, isChoosing: () => false },
@@ -263,7 +263,7 @@ test.each(["auto", "prompt"] as const)(
 		expect([offer(), asked()]).toEqual([null, undefined]);
 		record(false);
 		await pass(2500);
-		expect([asked(), offer()?.key, desk.stopped]).toEqual([undefined, "next", ["before", "next"]]);
+		expect([asked(), offer()?.key, desk.stopped]).toEqual([undefined, "next", ["before", "next?"]]);
 		windowManager.dismissMeetingNotification();
 
 		record(true, "controlPanel", notes()[0]!.id);
@@ -275,12 +275,13 @@ test.each(["auto", "prompt"] as const)(
 	},
 );
 
-test("whoever quits has stopped the recording of a meeting", async () => {
-	const { engine, addEvent, record, notes } = desk;
+test("whoever quits has stopped the recording of a meeting, and perhaps of one that began meanwhile", async () => {
+	const { engine, addEvent, begin, record, notes } = desk;
 	await engine.joinCalendarMeeting(addEvent("a", 0).id);
 	record(true, "controlPanel", notes()[0]!.id);
+	await begin(addEvent("b", 0), "auto");
 	engine.stop();
-	expect(desk.stopped).toEqual(["a"]);
+	expect(desk.stopped).toEqual(["a", "b?"]);
 });
 
 test("a meeting that began during a conversation of the user's own is only offered after it", async () => {
@@ -291,7 +292,7 @@ test("a meeting that began during a conversation of the user's own is only offer
 	record(true, "overlay"); // a sentence changes nothing
 	record(false, "overlay");
 	await pass(2500);
-	expect([asked(), offer()?.key, desk.stopped]).toEqual([undefined, "a", ["a"]]);
+	expect([asked(), offer()?.key, desk.stopped]).toEqual([undefined, "a", ["a?"]]);
 });
 
 test.each<[string, (event: CalendarEvent) => unknown]>([

@@ -32,7 +32,7 @@ const scope = "meeting";
 interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastToWindows"> {
 	googleCalendarManager: {
 		getActiveMeetingState(): { activeMeeting: CalendarEvent | null; upcomingEvents: CalendarEvent[] };
-		onRecordingStopped(eventId: string): void;
+		onRecordingStopped(eventId: string, isPerhaps?: boolean): void;
 	};
 	audioActivityDetector: Pick<AudioActivityDetector, "start" | "stop" | "dismiss">;
 	windowManager: Pick<
@@ -118,14 +118,13 @@ export class MeetingDetectionEngine {
 		const { databaseManager, googleCalendarManager } = this.needs;
 		const recorded = this.plannedFor(noteId);
 		if (recorded) this.retire(`calendar:${recorded}`); // it has what was asked for
-		const stopped = recorded ? [recorded] : [];
+		if (recorded && isStopped) googleCalendarManager.onRecordingStopped(recorded);
 		for (const { id } of databaseManager.getActiveEvents()) {
 			const detection = this.detections.get(`calendar:${id}`);
 			if (!detection || detection.isAccepted || !this.queued.includes(`calendar:${id}`)) continue;
 			detection.isPerhapsRecorded = true;
-			stopped.push(id);
+			if (isStopped) googleCalendarManager.onRecordingStopped(id, true);
 		}
-		if (isStopped) for (const eventId of stopped) googleCalendarManager.onRecordingStopped(eventId);
 	}
 	/** The planned meeting that a note belongs to. */
 	private plannedFor(noteId: number | null): string | null {
