@@ -184,6 +184,7 @@ export function createShell(options: ShellOptions): Shell {
 		askInWindow: createAsker(
 			(window) => windows.createDialog(window),
 			() => windows.all(),
+			() => desktop.screen,
 		),
 		words,
 		windowCommands: createWindowCommands(browser, () => desktop, log),

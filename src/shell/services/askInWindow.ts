@@ -1,4 +1,4 @@
-import type { Point, ShellWindow, Size, WindowOptions } from "#types/shell.ts";
+import type { Point, ShellScreen, ShellWindow, Size, WindowOptions } from "#types/shell.ts";
 
 /** A small page of ours that asks something. It calls `answer(text)`, or `answer(null)` for "never mind". */
 export interface AskPage {
@@ -34,7 +34,11 @@ async function chosenTheme([window]: ShellWindow[]): Promise<string> {
 }
 
 export const createAsker =
-	(openWindow: (options: WindowOptions) => ShellWindow, appWindows: () => ShellWindow[]): AskInWindow =>
+	(
+		openWindow: (options: WindowOptions) => ShellWindow,
+		appWindows: () => ShellWindow[],
+		screen: () => ShellScreen,
+	): AskInWindow =>
 	async ({ title, html, size, popupAt, isUnasked, signal }) => {
 		const theme = await chosenTheme(appWindows());
 		if (signal?.aborted) return null;
@@ -56,8 +60,13 @@ export const createAsker =
 			await window.page.load(
 				`data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html><html class="${theme}">${ANSWER}${html}`)}`,
 			);
-			if (isUnasked) window.showWithoutFocus();
-			else window.show();
+			if (isUnasked) {
+				// Notices come at the same moment, and stand in the lower half of a small screen.
+				const { bounds } = window;
+				const top = screen().nearest(bounds).workArea.y;
+				window.setBounds({ ...bounds, y: Math.round((top + bounds.y) / 2) });
+				window.showWithoutFocus();
+			} else window.show();
 			return await Promise.race([closed, fetchAnswer(window)]);
 		} finally {
 			window.destroy();
