@@ -387,6 +387,14 @@ test.each(["openai", "anthropic", "gemini", "groq"])(
 		expect((await askNotes("When?")).content).toMatch(/^On Monday.*\n\nError: Couldn't reach/s);
 	},
 );
+test.each<[string, StreamedStep, string]>([
+	["breaks off", { text: ["On Monday"], breaksOff: true }, "Error: The local model stopped"],
+	["refuses", { status: 500, error: "Odd" }, "Error: The local model could not finish this."],
+])("a model of this computer that %s has nothing to do with its network", async (_case, step, says) => {
+	useLocal("qwen3-8b");
+	answer = () => step;
+	expect((await askNotes("When?")).content).toContain(says);
+});
 const lookUp = `{"name": "get_note", "arguments": {"id": ${beta}}}`;
 const DATE = "It is on **14 Oct**.";
 test.each<[string, string]>([

@@ -9,6 +9,7 @@ import {
 import { type AgentModelConfig, createAgentModel } from "#renderer/reasoning/agentModel.ts";
 import type { HarnessMessage, ToolDescription } from "#utils/chat/harnessBudget.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
+import { extractStatus } from "#utils/reasoning/modelErrorGuidance.ts";
 import type { AgentStepFunction } from "./agentLoop.ts";
 import { toModelMessages } from "./modelMessages.ts";
 import { untilAborted } from "./untilAborted.ts";
@@ -24,6 +25,14 @@ function normalizeModelError(value: unknown): Error {
 	}
 	if (value instanceof Error) return value;
 	return new Error(textOf(recordOf(value).message) || textOf(value) || "Model request failed");
+}
+
+/** As the main process calls the same failures, which nobody mends at their provider or their network. */
+function nameEngine(error: Error): Error {
+	const status = extractStatus(error);
+	return new Error(
+		`llama-server ${status ? `returned status ${status}` : "request failed"}: ${error.message}`,
+	);
 }
 
 /** Without a way to run them: calls come back to us. */
@@ -70,7 +79,10 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 		});
 		for await (const part of fullStream) {
 			if (part.type === "text-delta") yield { type: "text", text: part.text };
-			if (part.type === "error") throw normalizeModelError(part.error);
+			if (part.type === "error") {
+				const error = normalizeModelError(part.error);
+				throw config.route === "local" ? nameEngine(error) : error;
+			}
 			// Clients also say so of an answer whose end never came.
 			const hasEnded = part.type === "finish" && (part.finishReason !== "other" || part.rawFinishReason);
 			if (hasEnded) yield { type: "finish", reason: part.finishReason };
