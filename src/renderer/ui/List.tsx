@@ -29,12 +29,16 @@ export function List({ label, open = null, ref, children, ...rest }: ListProps) 
 	const own = useRef<HTMLDivElement>(null);
 	const box = ref ?? own;
 	const shown = useRef<typeof open>(null);
+	const openRow = useRef<HTMLElement>(null);
 	useEffect(() => {
 		if (open === null) shown.current = null;
 		const list = box.current;
-		const row = list?.querySelector(`${ROW}[aria-current]`);
+		const row = list?.querySelector<HTMLElement>(`${ROW}[aria-current]`);
 		if (!list || !row || open === shown.current) return;
 		shown.current = open;
+		// Whoever has the keyboard on the open row goes on with what is open now, such as a note that was brought back
+		if (document.activeElement === openRow.current) row.focus({ preventScroll: true });
+		openRow.current = row;
 		// `scrollIntoView` would move whatever the list stands in as well
 		const [place, frame] = [row.getBoundingClientRect(), list.getBoundingClientRect()];
 		list.scrollTop += Math.min(0, place.top - frame.top) || Math.max(0, place.bottom - frame.bottom);
