@@ -67,6 +67,7 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 		(note: ListedNote, anchor: MenuAnchor) => setMenu({ note, anchor, isOpen: true }),
 		[],
 	);
+	const closeMenu = () => setMenu(menu && { ...menu, isOpen: false });
 	const onContextMenu = (event: MouseEvent) => {
 		const pressed = (event.target as Element).closest(".item");
 		const place = [...event.currentTarget.querySelectorAll(".item")].findIndex((item) => item === pressed);
@@ -147,9 +148,9 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 				hasFields
 				isOpen={menu?.isOpen ?? false}
 				anchor={menu?.anchor}
-				onClose={() => setMenu(menu && { ...menu, isOpen: false })}
+				onClose={closeMenu}
 			>
-				{menu && <NoteMenu note={menu.note} />}
+				{menu && <NoteMenu note={menu.note} onNamed={closeMenu} />}
 			</RowMenu>
 		</aside>
 	);

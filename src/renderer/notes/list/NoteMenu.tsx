@@ -14,7 +14,7 @@ import { useDeleteNote } from "./useDeleteNote.ts";
 import { useNoteNesting } from "./useNoteNesting.ts";
 
 /** What can be done with a note of the list: entries of a menu with `hasFields`. */
-export function NoteMenu({ note }: { note: ListedNote }) {
+export function NoteMenu({ note, onNamed }: { note: ListedNote; onNamed: () => void }) {
 	const { t } = useTranslation();
 	const notes = useNotes();
 	const hasFiles = useSettingsStore((state) => state.noteFilesEnabled);
@@ -41,6 +41,7 @@ export function NoteMenu({ note }: { note: ListedNote }) {
 					noteId={note.id}
 					currentWorkspaceId={note.folder_id}
 					hint={isNested ? t("notes.tree.detachOnMove", { parent }) : undefined}
+					onNamed={onNamed}
 				/>
 			</SubMenu>
 			{targets.length > 0 && (

@@ -18,7 +18,7 @@ interface MoveToWorkspaceProps {
 	/** Stands at each target: why a move there does more than move. */
 	hint?: string;
 	/** A workspace was named, which closes no menu by itself. */
-	onNamed?: () => void;
+	onNamed: () => void;
 }
 /** Entries for a menu with `hasFields`: where a note may go. */
 export function MoveToWorkspace({ noteId, currentWorkspaceId, hint, onNamed }: MoveToWorkspaceProps) {
@@ -66,7 +66,7 @@ export function MoveToWorkspace({ noteId, currentWorkspaceId, hint, onNamed }: M
 					label={t("notes.workspaces.workspaceName")}
 					onDone={(name) => {
 						create(name);
-						if (name) onNamed?.();
+						if (name) onNamed();
 					}}
 					onLeave={create}
 				/>
