@@ -119,7 +119,7 @@ test("a meeting that was perhaps recorded with another one is only offered after
 	const afterRestart = () => {
 		const next = openTimers({}, { store } as ReturnType<typeof openTestStore>);
 		next.timers.scheduleNextMeeting();
-		return next.prompted.mock.calls;
+		return [...next.prompted.mock.calls, ...next.opened];
 	};
 	timers.onRecordingStopped("talk", true);
 	expect(afterRestart()).toEqual([["talk", "prompt"]]);

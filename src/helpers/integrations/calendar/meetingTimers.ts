@@ -151,8 +151,9 @@ export class MeetingTimers {
 		const acts = isWanted && !this.isIn(STOPPED, event);
 		debugLogger.info("Calendar meeting starting", { eventId: event.id, mode, source, acts }, "gcal");
 		if (acts) {
-			this.openMeetingLink(event);
-			if (this.promptHandler) this.promptHandler(event, this.isIn(PERHAPS_RECORDED, event) ? "prompt" : mode);
+			const isPerhapsRecorded = this.isIn(PERHAPS_RECORDED, event);
+			if (!isPerhapsRecorded) this.openMeetingLink(event); // else its user is in the call since it began
+			if (this.promptHandler) this.promptHandler(event, isPerhapsRecorded ? "prompt" : mode);
 			else {
 				const message = "Meeting reminder suppressed — no prompt handler wired";
 				debugLogger.warn(message, { eventId: event.id }, "gcal");
