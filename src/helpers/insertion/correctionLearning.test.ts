@@ -12,6 +12,7 @@ function startLearning() {
 	const told: unknown[] = [];
 	const monitor = new TextEditMonitor({ appPath: "/nowhere", resourcesPath: null });
 	const startMonitoring = vi.spyOn(monitor, "startMonitoring").mockReturnValue();
+	const stopMonitoring = vi.spyOn(monitor, "stopMonitoring");
 	const learning = new CorrectionLearning({
 		textEditMonitor: monitor,
 		databaseManager: store,
@@ -19,7 +20,7 @@ function startLearning() {
 	});
 	const edit = (newFieldValue: string) =>
 		monitor.emit("text-edited", { originalText: "buy some tumeric now", newFieldValue });
-	return { learning, store, told, edit, startMonitoring };
+	return { learning, store, told, edit, startMonitoring, stopMonitoring };
 }
 
 test("a correction is learned once the user pauses, from what then stands there", () => {
@@ -64,6 +65,17 @@ test.each([
 	expect(learning.undo(words)).toMatchObject({ success });
 	expect(told).toEqual(success ? [["dictionary-updated", left]] : []);
 	expect(store.getDictionary()).toEqual(left);
+});
+
+test("a word that was taken out again doesn't come back while its text is written on", () => {
+	const { learning, store, edit, stopMonitoring } = startLearning();
+	edit("buy some turmeric now");
+	vi.advanceTimersByTime(1500);
+	edit("buy some turmeric now, p");
+	learning.undo(["turmeric"]);
+	vi.advanceTimersByTime(5000);
+	expect(store.getDictionary()).toEqual(["Cardamom"]);
+	expect(stopMonitoring).toHaveBeenCalled();
 });
 
 test("a dictionary that can't be read is not replaced", () => {
