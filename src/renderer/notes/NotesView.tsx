@@ -62,7 +62,8 @@ const loadNotes = () =>
 		const workspaceId = getActiveWorkspaceIdValue();
 		const notes = await openWorkspace(known.some(({ id }) => id === workspaceId) ? workspaceId : null);
 		if (restoreLastActiveNote() || isAsked || getActiveNoteIdValue() !== null) return;
-		setActiveNoteId(notes[0]?.id ?? null);
+		const [latest] = notes;
+		if (latest) setActiveNoteId(latest.id, { isUnasked: true }); // it may be a meeting's, which nobody has opened yet
 	});
 
 /** The list of notes and the open one. */
