@@ -1,8 +1,9 @@
 import "./dialog.css";
 import { AlertDialog as BaseAlert } from "@base-ui/react/alert-dialog";
 import { Dialog as Base } from "@base-ui/react/dialog";
-import { type ReactNode, type RefObject, useRef } from "react";
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { announce } from "./announce.ts";
 import { Button } from "./Button.tsx";
 import { classes } from "./classes.ts";
 import type { AlertDialogState, ConfirmDialogState } from "./useDialogs.ts";
@@ -18,6 +19,26 @@ const isOurs = ({ reason, event }: Base.Root.ChangeEventDetails): boolean => {
 	// A press on a toast is no press beside the dialog.
 	return reason !== "outside-press" || !(event.target as Element).closest(".toasts");
 };
+
+let openDialogs = 0;
+/**
+ * The library hides the window from screen readers. Its controls would come back in surroundings that these don't know, and
+ * stay silent for good; those that can't be used meanwhile come back as new ones. Answers the dialog's `onFocus`: whatever
+ * loses the focus before isn't given it back.
+ */
+function useWindowBehind(isOpen: boolean): () => void {
+	const [hasFocus, setHasFocus] = useState(false);
+	useLayoutEffect(() => {
+		if (!isOpen || !hasFocus) return;
+		const count = (change: number) => {
+			openDialogs += change;
+			document.querySelector("#root")?.toggleAttribute("data-behind-dialog", openDialogs > 0);
+		};
+		count(1);
+		return () => count(-1);
+	}, [isOpen, hasFocus]);
+	return () => setHasFocus(true);
+}
 
 interface DialogProps {
 	isOpen: boolean;
@@ -69,12 +90,17 @@ function Modal({ isOpen, onClose, ...box }: ModalProps) {
 }
 function Box({ isOpen, className, children }: Omit<ModalProps, "onClose">) {
 	const box = useRef<HTMLDivElement>(null);
+	useEffect(() => {
+		// A screen reader knows nothing any more of what had the keyboard, and takes the new place in silence.
+		if (isOpen) announce(box.current?.querySelector("h2")?.innerText ?? "");
+	}, [isOpen]);
 	return (
 		<Base.Popup
 			ref={box}
 			className={classes("layer-dialog", className)}
 			initialFocus={() => box.current?.querySelector<HTMLElement>(FIRST) ?? true}
 			finalFocus={useTextBehind(isOpen)}
+			onFocus={useWindowBehind(isOpen)}
 		>
 			{children}
 		</Base.Popup>
@@ -140,6 +166,7 @@ function Question({ open, title, description, first, children }: Omit<AlertProps
 			className="dialog scroll layer-dialog"
 			initialFocus={first}
 			finalFocus={useTextBehind(open)}
+			onFocus={useWindowBehind(open)}
 		>
 			<header>
 				<BaseAlert.Title>{title}</BaseAlert.Title>
