@@ -26,6 +26,8 @@ export interface StreamedStep {
 	hangs?: boolean;
 	/** The answer ends in its middle, as if that were all. */
 	breaksOff?: boolean;
+	/** The server ends in its middle. */
+	crashes?: boolean;
 }
 /** One question, in whatever form its server speaks. */
 export interface AskedStream {
@@ -163,7 +165,7 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			});
 			const step = answer(one, asked.length);
 			const { text = [], calls = [], isCut = false, isFiltered = false, status = 200 } = step;
-			const { error, sends, whole, hangs, breaksOff } = step;
+			const { error, sends, whole, hangs, breaksOff, crashes } = step;
 			const wire = WIRES.find(({ ending }) => ending.test(path));
 			if (error !== undefined || !wire) {
 				const failure = {
@@ -181,12 +183,13 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			reply.writeHead(200, { "Content-Type": "text/event-stream" });
 			const answered = wire.events({ text, calls, isCut, isFiltered }, `call${asked.length}`);
 			const events = sends ? [sends] : answered;
-			const missing = breaksOff ? 2 : Number(hangs === true);
+			const missing = breaksOff || crashes ? 2 : Number(hangs === true);
 			for (const event of events.slice(0, events.length - missing)) {
 				const { type } = event as { type?: string };
 				reply.write(`${type ? `event: ${type}\n` : ""}data: ${JSON.stringify(event)}\n\n`);
 			}
-			if (!hangs) reply.end(breaksOff ? "" : wire.end);
+			if (crashes) reply.write("\n", () => reply.destroy());
+			else if (!hangs) reply.end(breaksOff ? "" : wire.end);
 		});
 	});
 	server.listen(0, "127.0.0.1");

@@ -388,7 +388,7 @@ test.each(["openai", "anthropic", "gemini", "groq"])(
 	},
 );
 test.each<[string, StreamedStep, string]>([
-	["breaks off", { text: ["On Monday"], breaksOff: true }, "Error: The local model stopped"],
+	["ends", { text: ["On Monday", ", or"], crashes: true }, "On Monday\n\nError: The local model stopped"],
 	["refuses", { status: 500, error: "Odd" }, "Error: The local model could not finish this."],
 ])("a model of this computer that %s has nothing to do with its network", async (_case, step, says) => {
 	useLocal("qwen3-8b");

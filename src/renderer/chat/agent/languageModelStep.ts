@@ -9,6 +9,7 @@ import {
 import { type AgentModelConfig, createAgentModel } from "#renderer/reasoning/agentModel.ts";
 import type { HarnessMessage, ToolDescription } from "#utils/chat/harnessBudget.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { extractStatus } from "#utils/reasoning/modelErrorGuidance.ts";
 import type { AgentStepFunction } from "./agentLoop.ts";
 import { toModelMessages } from "./modelMessages.ts";
@@ -27,14 +28,6 @@ function normalizeModelError(value: unknown): Error {
 	return new Error(textOf(recordOf(value).message) || textOf(value) || "Model request failed");
 }
 
-/** As the main process calls the same failures, which nobody mends at their provider or their network. */
-function nameEngine(error: Error): Error {
-	const status = extractStatus(error);
-	return new Error(
-		`llama-server ${status ? `returned status ${status}` : "request failed"}: ${error.message}`,
-	);
-}
-
 /** Without a way to run them: calls come back to us. */
 const toToolSet = (tools: readonly ToolDescription[]): ToolSet =>
 	Object.fromEntries(
@@ -43,6 +36,19 @@ const toToolSet = (tools: readonly ToolDescription[]): ToolSet =>
 			{ description, inputSchema: jsonSchema(parameters) },
 		]),
 	);
+
+/** The main process calls its failures the same, too: nobody mends them at a provider or in the network. */
+const namingEngine = (step: AgentStepFunction): AgentStepFunction =>
+	async function* local(request) {
+		try {
+			yield* step(request);
+		} catch (error) {
+			const message = errorMessage(error);
+			const status = extractStatus(error instanceof Error ? error : {});
+			const what = status ? `returned status ${status}` : "request failed";
+			throw Object.assign(new Error(`llama-server ${what}: ${message}`), { code: errorCode(error) });
+		}
+	};
 
 /** Asks the user's own choice of model. */
 export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunction {
@@ -62,7 +68,7 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 			return { ...message, content };
 		});
 
-	return async function* step({ system, messages, tools, signal, maxOutputTokens }) {
+	const step: AgentStepFunction = async function* ({ system, messages, tools, signal, maxOutputTokens }) {
 		// Later ones may come hours after it, when somebody has agreed to a change: a local engine has another key by then.
 		const handle = await untilAborted(first ?? createAgentModel(config), signal);
 		first = undefined;
@@ -79,10 +85,7 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 		});
 		for await (const part of fullStream) {
 			if (part.type === "text-delta") yield { type: "text", text: part.text };
-			if (part.type === "error") {
-				const error = normalizeModelError(part.error);
-				throw config.route === "local" ? nameEngine(error) : error;
-			}
+			if (part.type === "error") throw normalizeModelError(part.error);
 			// Clients also say so of an answer whose end never came.
 			const hasEnded = part.type === "finish" && (part.finishReason !== "other" || part.rawFinishReason);
 			if (hasEnded) yield { type: "finish", reason: part.finishReason };
@@ -93,4 +96,5 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 			yield { type: "tool_call", id, name, args: input };
 		}
 	};
+	return config.route === "local" ? namingEngine(step) : step;
 }
