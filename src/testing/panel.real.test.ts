@@ -99,3 +99,12 @@ test("a note chosen in the status bar stays the target of dictation", async () =
 	for (const id of noteIds) await panel(`appBridge.deleteNote(${id})`);
 	await until(async () => String(await target()).includes("Following"));
 });
+
+test("a button that opens a dialog can't be used behind it, so that screen readers learn it anew, and has the keyboard back", async () => {
+	const button = ".rail [aria-label=Settings]";
+	await panel(`document.querySelector('${button}').focus()`);
+	await press("Return");
+	await until(() => panel(`getComputedStyle(document.querySelector('${button}')).interactivity === 'inert'`));
+	await press("Escape");
+	await until(() => panel(`document.activeElement.matches('${button}')`));
+});
