@@ -126,15 +126,27 @@ test("a stop ends the whole start, and whoever waits behind it", async () => {
 	await expect(server.start(model)).rejects.toThrow("llama-server is not running");
 });
 
+/** As the chat does. */
+const askDirectly = ({ port, key }: { port: number; key: string }) => {
+	const init = { method: "POST", headers: { Authorization: `Bearer ${key}` } };
+	const body = JSON.stringify({ messages: ask("directly") });
+	return fetch(`http://127.0.0.1:${port}/v1/chat/completions`, { ...init, body });
+};
+
 test("it ends after a while without work, but never while it answers, whoever asked", async () => {
 	server = create(1000);
 	engine.script({ answers: [{ afterMs: 1500 }] });
-	const { port, key } = await server.start(model);
-	const body = JSON.stringify({ messages: ask("directly") });
-	const askDirectly = (headers: Record<string, string>) =>
-		fetch(`http://127.0.0.1:${port}/v1/chat/completions`, { method: "POST", headers, body });
-	expect((await askDirectly({})).status).toBe(401); // other users and web pages
-	expect((await askDirectly({ Authorization: `Bearer ${key}` })).status).toBe(200);
+	const access = await server.start(model);
+	expect((await askDirectly({ ...access, key: "" })).status).toBe(401); // other users and web pages
+	expect((await askDirectly(access)).status).toBe(200);
 	await expect.poll(() => server.getStatus()).toMatchObject({ running: false, port: null, backend: null });
 	expect(await infer(model, "again")).toBe("again");
+});
+
+test("another engine or model waits for the chat's answer", async () => {
+	engine.script({ answers: [{ afterMs: 700 }] });
+	const answer = askDirectly(await server.start(model));
+	await expect.poll(() => engine.requests()).toHaveLength(1);
+	await server.stopWhenFree();
+	expect((await answer).status).toBe(200);
 });

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { basename } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { engineEnvironment } from "#helpers/app/processes/engineEnvironment.ts";
 import { type EngineEnd, type EngineProcess, QUIT_LIMIT_MS } from "#helpers/app/processes/engineProcess.ts";
 import { IdleError, requestLocal } from "#helpers/app/processes/localRequest.ts";
@@ -19,6 +20,7 @@ const HEALTH_CHECK_INTERVAL_MS = 5000;
 const HEALTH_CHECK_TIMEOUT_MS = 2000;
 const HEALTH_CHECK_FAILURE_THRESHOLD = 3;
 const IDLE_TIMEOUT_MS = 300_000;
+const BUSY_POLL_MS = 200;
 /** It says nothing until its answer is there. Who asks knows how long that is worth waiting for. */
 const REQUEST_IDLE_LIMIT_MS = 3_600_000;
 const SHOWN_OUTPUT = 800;
@@ -245,6 +247,7 @@ export class LlamaServerManager {
 			cancelled.addEventListener("abort", resolve, { once: true });
 		});
 		await Promise.race([Promise.allSettled(server.answers), calledOff]);
+		while (!cancelled.aborted && this._isReady() && (await isBusy(server.run))) await sleep(BUSY_POLL_MS);
 		cancelled.throwIfAborted();
 	}
 
