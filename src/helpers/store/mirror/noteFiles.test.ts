@@ -1,4 +1,14 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
+import {
+	cpSync,
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	rmSync,
+	statSync,
+	utimesSync,
+	writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { WorkerThread } from "#helpers/app/processes/workerThread.ts";
@@ -72,6 +82,19 @@ test("a deleted note's files go from every folder that was in use, also while no
 	expect(left()).toHaveLength(2);
 	await start().forget([note]);
 	expect(left()).toEqual([]);
+});
+
+test("a deleted note's files go also from a data folder that was copied from another computer", async () => {
+	const [dataPath, copy] = [temporaryFolder(), temporaryFolder()];
+	const { store } = openTestStore();
+	const { note } = store.saveNote("Gone", "Words");
+	await new NoteFiles({ databaseManager: store, dataPath, log: silentLog }).setEnabled(true);
+	cpSync(dataPath, copy, { recursive: true });
+	rmSync(dataPath, { recursive: true });
+	const isThere = () => existsSync(join(copy, "notes", "Personal", `${note.id}-gone.md`));
+	expect(isThere()).toBe(true);
+	await new NoteFiles({ databaseManager: store, dataPath: copy, log: silentLog }).forget([note]);
+	expect(isThere()).toBe(false);
 });
 
 test("files that an earlier version has written without the notes' text are written anew, once", async () => {

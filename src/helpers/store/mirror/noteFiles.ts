@@ -123,11 +123,11 @@ export class NoteFiles {
 	}
 	private usedFolders(): string[] {
 		const stored = this.store.getAppMeta(USED_FOLDERS);
-		if (stored) return JSON.parse(stored) as string[];
-		// Earlier versions remembered the latest only.
 		const { noteFilesPath } = this.store.getKeptSettings();
-		const own = existsSync(this.defaultPath) ? [this.defaultPath] : [];
-		return noteFilesPath ? [...own, resolve(noteFilesPath)] : own;
+		const latest = noteFilesPath ? [resolve(noteFilesPath)] : []; // earlier versions remembered no other
+		const chosen = stored ? (JSON.parse(stored) as string[]) : latest;
+		// The data folder may have been copied or moved, and our own lies in it.
+		return existsSync(this.defaultPath) ? [...new Set([this.defaultPath, ...chosen])] : chosen;
 	}
 	private async ask<O extends keyof MarkdownMirror>(
 		operation: O,
