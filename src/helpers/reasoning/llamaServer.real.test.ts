@@ -143,7 +143,7 @@ test("it ends after a while without work, but never while it answers, whoever as
 	expect(await infer(model, "again")).toBe("again");
 });
 
-test("another engine or model waits for the chat's answer", async () => {
+test("a better build, or the end of a deleted model, waits for the chat's answer", async () => {
 	engine.script({ answers: [{ afterMs: 700 }] });
 	const answer = askDirectly(await server.start(model));
 	await expect.poll(() => engine.requests()).toHaveLength(1);

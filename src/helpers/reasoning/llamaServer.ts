@@ -120,10 +120,15 @@ export class LlamaServerManager {
 		this.callOff.abort(new Error(NOT_RUNNING));
 		await stopped;
 	}
-	/** Once the running answers are there. Nothing starts before the work is done that needs it stopped. */
+	/**
+	 * Once the running answers are there, also those to windows, which only another model doesn't wait for: somebody has just
+	 * chosen that. Nothing starts before the work is done that needs it stopped.
+	 */
 	stopWhenFree(work: () => Promise<void> = async () => {}): Promise<void> {
 		return this._inTurn(async (cancelled) => {
 			await this._waitUntilFree(cancelled);
+			while (this.server && this._isReady() && (await isBusy(this.server.run))) await sleep(BUSY_POLL_MS);
+			cancelled.throwIfAborted();
 			await this._stopServer();
 			await work();
 		});
@@ -247,7 +252,6 @@ export class LlamaServerManager {
 			cancelled.addEventListener("abort", resolve, { once: true });
 		});
 		await Promise.race([Promise.allSettled(server.answers), calledOff]);
-		while (!cancelled.aborted && this._isReady() && (await isBusy(server.run))) await sleep(BUSY_POLL_MS);
 		cancelled.throwIfAborted();
 	}
 
