@@ -19,6 +19,8 @@ const ANSWER = `<script>
 const answered = new Promise((resolve) => { window.answer = resolve; });
 const waitForAnswer = (ms) => Promise.race([answered.then((answer) => ({ answer })), new Promise((end) => setTimeout(end, ms, null))]);
 </script>`;
+/** Notices, which come at the same moment, reach up to the middle of such a screen. */
+const LOW_PX = 800;
 /** Calls into a page have a time limit, and people think longer. */
 const ROUND_MS = 20_000;
 
@@ -61,10 +63,11 @@ export const createAsker =
 				`data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html><html class="${theme}">${ANSWER}${html}`)}`,
 			);
 			if (isUnasked) {
-				// Notices come at the same moment, and stand in the lower half of a small screen.
 				const { bounds } = window;
-				const top = screen().nearest(bounds).workArea.y;
-				window.setBounds({ ...bounds, y: Math.round((top + bounds.y) / 2) });
+				const { workArea } = screen().nearest(bounds);
+				if (workArea.height < LOW_PX) {
+					window.setBounds({ ...bounds, y: Math.round((workArea.y + bounds.y) / 2) });
+				}
 				window.showWithoutFocus();
 			} else window.show();
 			return await Promise.race([closed, fetchAnswer(window)]);
