@@ -4,17 +4,21 @@ import type { Recognise, SpeechAnswer } from "./recognise.ts";
 import { transcribeBatchChunk } from "./transcribeBatchChunk.ts";
 
 const recognise = vi.fn<Recognise>();
-const ask = async (options: Partial<BatchTranscriptionOptions>, answer: SpeechAnswer | Error) => {
+const ask = async (
+	options: Partial<BatchTranscriptionOptions>,
+	answer: SpeechAnswer | Error,
+	isDictation = false,
+) => {
 	if (answer instanceof Error) recognise.mockRejectedValueOnce(answer);
 	else recognise.mockResolvedValueOnce(answer);
 	const needs = { recognise, speechSettings: { getSttNormalizeOptions: () => ({}) } };
 	const asked = { provider: "cloud", ...options } as BatchTranscriptionOptions;
-	return transcribeBatchChunk(new Uint8Array(2), asked, { context: "meeting" }, needs);
+	return transcribeBatchChunk(new Uint8Array(2), asked, { context: "meeting", isDictation }, needs);
 };
 const heard = { success: true, text: "Hi." };
 const hints = { language: "en", initialPrompt: "Zed" };
 
-test.each<[Partial<BatchTranscriptionOptions>, object]>([
+test.each<[Partial<BatchTranscriptionOptions>, object, isDictation?: boolean]>([
 	[
 		{ provider: "local", localModel: "small", ...hints },
 		{ hearer: { route: "whisper", model: "small" }, ...hints },
@@ -22,17 +26,19 @@ test.each<[Partial<BatchTranscriptionOptions>, object]>([
 	[{ provider: "local", localProvider: "nvidia" }, { hearer: { route: "parakeet" } }],
 	[
 		{ mode: "byok", cloudProvider: "groq", cloudModel: "m", ...hints },
-		{
-			hearer: { route: "ownKey", provider: "groq", model: "m" },
-			language: "en",
-		},
+		{ hearer: { route: "ownKey", provider: "groq", model: "m" }, language: "en" },
+	],
+	[
+		{ mode: "byok", cloudProvider: "openai", ...hints },
+		{ hearer: { route: "ownKey", provider: "openai" }, ...hints },
+		true,
 	],
 	[
 		{ mode: "byok", cloudProvider: "openrouter", ...hints },
 		{ hearer: { route: "ownKey", provider: "openrouter" }, ...hints },
 	],
-])("a piece of a recording for %j goes to %j", async (options, choice) => {
-	expect(await ask(options, heard)).toEqual(heard);
+])("a piece of a recording for %j goes to %j", async (options, choice, isDictation) => {
+	expect(await ask(options, heard, isDictation)).toEqual(heard);
 	expect(recognise.mock.lastCall?.slice(1)).toMatchObject([choice, { context: "meeting", isPiece: true }]);
 });
 

@@ -15,25 +15,32 @@ export interface ChunkNeeds {
 export type ChunkAnswer = SttNormalizedResult &
 	Pick<ChunkResult, "segments"> &
 	Pick<SpeechAnswer, "incomplete">;
-export type ChunkWork = Pick<SpeechWork, "context" | "signal" | "onOffline">;
+export type ChunkWork = Pick<SpeechWork, "context" | "signal" | "onOffline"> & { isDictation?: boolean };
 
-/** The words to be spelled right are for those who take them with pieces. */
-export const chunkChoice = ({ hearer, language, initialPrompt }: SpeechChoice): SpeechChoice => ({
+/**
+ * Other services may hear the words to be spelled right where nobody speaks, as in most pieces of one side of a
+ * conversation.
+ */
+export const chunkChoice = (
+	{ hearer, language, initialPrompt }: SpeechChoice,
+	isDictation = false,
+): SpeechChoice => ({
 	hearer,
 	language,
-	...(["local", "openrouter"].includes(hearer.provider) && { initialPrompt }),
+	...((isDictation || ["local", "openrouter"].includes(hearer.provider)) && { initialPrompt }),
 });
 
 /** Recognises one piece of a long recording. Never fails: a piece that can't be recognised is an answer, too. */
 export async function transcribeBatchChunk(
 	wav: Uint8Array,
 	options: BatchTranscriptionOptions,
-	work: ChunkWork,
+	{ isDictation, ...work }: ChunkWork,
 	{ recognise, speechSettings }: ChunkNeeds,
 ): Promise<ChunkAnswer> {
 	if (options.provider !== "local" && !options.mode)
 		return { success: false, message: "Unsupported batch transcription options" };
-	return recogniseChunk(wav, chunkChoice(captureChoice(options)), work, { recognise, speechSettings });
+	const choice = chunkChoice(captureChoice(options), isDictation);
+	return recogniseChunk(wav, choice, work, { recognise, speechSettings });
 }
 
 /** The same for whoever knows the engine already. */

@@ -148,7 +148,8 @@ export class RecordingTranscription {
 			job,
 			signal,
 			streamed,
-			ask: (wav, context) => transcribeBatchChunk(wav, options, { context, signal }, this.needs),
+			ask: (wav, context) =>
+				transcribeBatchChunk(wav, options, { context, signal, isDictation: isOffered }, this.needs),
 			onProgress: (completed, total) => {
 				if (job !== null) queue.reportProgress(job, completed, total);
 				onProgress?.(completed, total);
