@@ -27,7 +27,8 @@ test("addresses, files and folders open in the user's programs, letter for lette
 	writeFileSync(join(HOME, ".config/mimeapps.list"), `${defaults.join("\n")}\n`);
 	const bus = new SessionBus(desktop.env.DBUS_SESSION_BUS_ADDRESS ?? null, silentLog);
 	await bus.connect();
-	const system = createSystem({ platform: "linux", bus, commands: createCommandRunner(desktop.env) });
+	const env = { ...desktop.env, BROWSER: "false" }; // it gets whatever has no program of its own
+	const system = createSystem({ platform: "linux", bus, commands: createCommandRunner(env) });
 	const openedBy = async (work: Promise<void>) => {
 		await work;
 		const text = await until(() => readFileSync(opened, "utf8"));
