@@ -1,6 +1,7 @@
 import "./frames.css";
 import { Check, type LucideIcon } from "lucide-react";
 import { type ReactNode, useEffect, useRef } from "react";
+import { announce } from "./announce.ts";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 import { useFirstMoment } from "./useFirstMoment.ts";
@@ -47,13 +48,16 @@ interface WizardFrameProps {
 	next?: ReactNode;
 	className?: string;
 }
-/** One step of several: only its middle scrolls. The title of each new step takes the focus, so that it is read aloud. */
+/** One step of several: only its middle scrolls. */
 export function WizardFrame(props: WizardFrameProps) {
 	const { title, name = title, description, steps, children, notice, back, next, className } = props;
 	const heading = useRef<HTMLHeadingElement>(null);
 	const firstMoment = useFirstMoment({ of: name }); // else a double click on "Next" skips a step
 	// biome-ignore lint/correctness/useExhaustiveDependencies: a new name is a new step
-	useEffect(() => heading.current?.focus({ preventScroll: true }), [name]);
+	useEffect(() => {
+		heading.current?.focus({ preventScroll: true });
+		announce(title); // a screen reader whose button has gone takes its new place in silence
+	}, [name]);
 	return (
 		<section className={classes("wizard", className)}>
 			<div className="scroll px-8 py-6">
