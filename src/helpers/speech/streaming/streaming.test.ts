@@ -125,17 +125,19 @@ describe.each<Dialect>(["openai-realtime", "assemblyai-realtime", "deepgram-real
 		const german: SessionOptions = { ...own, language: "de" };
 		expect(await stream.warmUp(german)).toBe(false);
 		expect(await stream.warmUp(german)).toBe(true);
-		expect(await stream.start({ ...german, keyterms: ["Talvenmark"] }, {})).toBe(true);
+		expect(await stream.start(german, {})).toBe(true);
 		await stream.stop();
-		await stream.warmUp(german);
-		expect(await stream.start({ ...own, language: "en" }, {})).toBe(false);
-		expect(stand.sessions).toHaveLength(3);
 		const isLeft = (index: number) => stand.sessions[index]!.socket.readyState === WebSocket.CLOSED;
-		await vi.waitUntil(() => isLeft(1));
-		await stream.stop();
+		for (const other of [{ language: "en" }, { keyterms: ["Talvenmark"] }]) {
+			await stream.warmUp(german);
+			const waiting = stand.sessions.length - 1;
+			expect(await stream.start({ ...german, ...other }, {})).toBe(false);
+			await vi.waitUntil(() => isLeft(waiting));
+			await stream.stop();
+		}
 		await stream.warmUp(german);
 		stream.forgetAccess();
-		await vi.waitUntil(() => isLeft(3));
+		await vi.waitUntil(() => isLeft(stand.sessions.length - 1));
 	});
 });
 

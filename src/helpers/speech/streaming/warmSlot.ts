@@ -7,9 +7,11 @@ const FIRST_REOPENING_MS = 2000;
 const MAX_REOPENING_MS = 60_000;
 const MAX_REOPENINGS = 10;
 
-/** Other words of the dictionary don't spoil a session, these would. */
+/** Whoever has just put a name right, and speaks on, expects it to be known. */
 const isSameSession = (one: SessionOptions, other: SessionOptions): boolean =>
-	(["language", "model", "mode", "sampleRate"] as const).every((name) => one[name] === other[name]);
+	(["language", "model", "mode", "sampleRate", "keyterms"] as const).every(
+		(name) => String(one[name]) === String(other[name]),
+	);
 
 /** Holds a connection that was opened ahead, so that the next recording needs no handshake. */
 export class WarmSlot {
