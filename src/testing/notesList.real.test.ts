@@ -122,7 +122,16 @@ test("workspaces and notes are made, nested, found, exported, moved and deleted 
 	await press("ctrl+shift+n", "Escape");
 	await isFocused("[role=menuitem]"); // which was a field for a name
 	await choose("Garden", "Delete");
-	await until(() => panel("document.querySelector('[role=alertdialog]')?.textContent.includes('1 note')"));
+	const isAsked = (count: string) =>
+		until(() => panel(`document.querySelector('[role=alertdialog]')?.textContent.includes('${count}')`));
+	await isAsked("1 note");
+	await app.main(({ made: { databaseManager: store } }) => {
+		const garden = store.getFolders().find(({ name }) => name === "Garden");
+		store.saveNote("Meanwhile", "Words", "personal", null, null, garden?.id);
+	});
+	await press("Tab", "Return");
+	await isAsked("2 notes");
+	await isFocused("[role=alertdialog] .btn:not(.btn-danger)");
 	await press("Tab", "Return");
 	const folders = () => app.main(({ made }) => made.databaseManager.getFolders().map(({ name }) => name));
 	await until(async () => !(await folders()).includes("Garden"));
@@ -186,9 +195,9 @@ test("after a click on a note in the list, or Enter in its search, letters go on
 
 test("a list that is pasted at once after Ctrl+N, or after a click on a note, stays a list", async () => {
 	const list = "Frogs\n\n- toads\n- newts";
-	const [, id = 0] = await app.main(
+	const [id = 0] = await app.main(
 		({ made: { databaseManager: store, noteChanges } }, content) =>
-			["Copied", "Empty"].map((title) => {
+			["Empty", "Copied"].map((title) => {
 				const { note } = store.saveNote(title, title === "Copied" ? content : "");
 				noteChanges.added(note);
 				return note.id;

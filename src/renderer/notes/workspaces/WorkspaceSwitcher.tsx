@@ -54,8 +54,8 @@ export function WorkspaceSwitcher() {
 		setNamed(null);
 		if (name) inBackground(logger, "Renaming a workspace", manage.renameWorkspace(id, name));
 	};
-	const askToDelete = ({ id, name }: WorkspaceItem) => {
-		const count = workspaceCounts.get(id) ?? 0;
+	const askToDelete = (workspace: WorkspaceItem, count = workspaceCounts.get(workspace.id) ?? 0) => {
+		const { id, name } = workspace;
 		setIsOpen(false);
 		showConfirmDialog({
 			title: t("notes.workspaces.deleteTitle"),
@@ -65,7 +65,14 @@ export function WorkspaceSwitcher() {
 			}),
 			confirmText: t(count > 0 ? "notes.workspaces.deleteConfirm" : "common.delete"),
 			variant: "destructive",
-			onConfirm: () => inBackground(logger, "Deleting a workspace", manage.deleteWorkspace(id)),
+			onConfirm: () =>
+				inBackground(logger, "Deleting a workspace", async () => {
+					await store.loadWorkspaces();
+					const now = store.store.getState().workspaceCounts.get(id) ?? 0;
+					if (now > count)
+						askToDelete(workspace, now); // nobody has agreed to lose what has come meanwhile
+					else await manage.deleteWorkspace(id);
+				}),
 		});
 	};
 
@@ -125,7 +132,8 @@ export function WorkspaceSwitcher() {
 					</MenuItem>
 				)}
 			</Menu>
-			<ConfirmDialog {...confirmDialog} onClose={hideConfirmDialog} />
+			{/* Each question is a new one, with the keyboard at its answers */}
+			<ConfirmDialog key={confirmDialog.description} {...confirmDialog} onClose={hideConfirmDialog} />
 		</>
 	);
 }
