@@ -387,6 +387,20 @@ test.each<[string, object, Partial<AppBridge>, string[]]>([
 	expect(opened.rows).toMatchObject([{ status: "completed", text: "Some words" }]);
 });
 
+test("words that wait for a locked screen stand under the bell until they are pasted", async () => {
+	useSettingsStore.setState({ dictationDestination: "paste" });
+	let unlock = () => {};
+	const opened = open({ pasteText: () => new Promise((done) => (unlock = () => done("pasted"))) });
+	await dictate(opened);
+	await opened.hear("Some words");
+	const kept = () => JSON.parse(localStorage.getItem("app-notifications") ?? "[]");
+	await vi.advanceTimersByTimeAsync(10_000);
+	expect(kept()).toMatchObject([{ text: "Some words" }]);
+	unlock();
+	await vi.waitFor(() => expect(kept()).toEqual([]));
+	expect(opened.toasts).toEqual([]);
+});
+
 test("a store that never answers frees the overlay as well", async () => {
 	const opened = open({ createPendingTranscription: () => new Promise(() => {}) });
 	await dictate(opened);

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { transcribeAgain } from "#renderer/dictation/routes/transcribeAgain.ts";
-import { addNotification } from "#renderer/notices/notificationStore.ts";
+import { addNotification, dismissNotification } from "#renderer/notices/notificationStore.ts";
 import { retryFailure } from "#renderer/notices/workNotices.ts";
 import { buildModelErrorToast } from "#renderer/reasoning/modelErrorToast.tsx";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
@@ -26,6 +26,8 @@ export type ShowToast = (options: ToastOptions) => void;
 /** About four lines of a notice. */
 const OFFERED_CHARS = 140;
 const COPIED_MS = 2000;
+/** Most words have arrived by then. */
+const WAITING_MS = 3000;
 
 const texts = "hooks.audioRecording";
 export const noAudioNotice = (): ToastOptions => ({
@@ -72,10 +74,25 @@ export const notStoredNotice = (disk: string | null): ToastOptions => ({
  */
 export function offerWords(text: string, title: string, bridge: AppBridge, show: ShowToast): void {
 	const description = shorten(text, OFFERED_CHARS);
-	const isKept = getSettings().dataRetentionEnabled;
-	const duration = isKept ? 10_000 : 0; // otherwise they are nowhere else
+	const duration = keepUnderBell(text, title) ? 10_000 : 0; // otherwise they are nowhere else
 	show({ title, description, duration, action: <CopyButton text={text} bridge={bridge} /> });
-	if (isKept) addNotification({ type: "info", title, description, text });
+}
+function keepUnderBell(text: string, title: string): string | null {
+	if (!getSettings().dataRetentionEnabled) return null;
+	return addNotification({ type: "info", title, description: shorten(text, OFFERED_CHARS), text });
+}
+/** Words on their way to a locked screen or a busy program outlive the application under the bell, until `delivered`. */
+export async function keepWhileWaiting<T>(text: string, delivered: Promise<T>): Promise<T> {
+	let entry: string | null = null;
+	const timer = setTimeout(() => {
+		entry = keepUnderBell(text, i18n.t("transcriptionPreview.ready"));
+	}, WAITING_MS);
+	try {
+		return await delivered;
+	} finally {
+		clearTimeout(timer);
+		if (entry !== null) dismissNotification(entry);
+	}
 }
 export function CopyButton({ text, bridge }: { text: string; bridge: AppBridge }) {
 	const [isCopied, setIsCopied] = useMomentary(false, COPIED_MS);

@@ -9,6 +9,7 @@ import { isAccessibilitySkipped } from "#renderer/onboarding/permissions/permiss
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { settle } from "#utils/lib/settle.ts";
 import {
+	keepWhileWaiting,
 	noAudioNotice,
 	offerWords,
 	repairNotice,
@@ -110,11 +111,12 @@ async function paste({ text, source }: DictationResult, capture: Capture, audio:
 		return success ? "dictation.copied" : "transcriptionPreview.ready";
 	}
 	const startedAt = performance.now();
-	const outcome = await audio.safePaste(capture, text, {
+	const pasting = audio.safePaste(capture, text, {
 		fromStreaming: source.includes("streaming"),
 		restoreClipboard: !keepTranscriptionInClipboard,
 		allowClipboardFallback: isAccessibilitySkipped(),
 	});
+	const outcome = await keepWhileWaiting(text, pasting);
 	const pasteMs = Math.round(performance.now() - startedAt);
 	logger.info("Paste timing", { pasteMs, outcome, source, textLength: text.length }, "streaming");
 	return outcome && REASONS[outcome];
