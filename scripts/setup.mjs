@@ -1,6 +1,6 @@
 // What every command needs before it can run: packages, programs, a browser, a build, a screen.
 // Node built-ins only, since this runs before the packages are there.
-import { spawn, spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import {
 	existsSync,
@@ -48,18 +48,23 @@ const packageState = () =>
 		.update(process.versions.modules)
 		.digest("hex");
 
+const DRIVER = "better-sqlite3";
+/** Written when we have compiled the driver: any other may be a program that npm has fetched, or one for another Node. */
+const driverMark = join(root, "node_modules", DRIVER, "build", ".compiled-for");
+const isDriverThere = () => read(driverMark) === process.versions.modules;
+
+function areUnpacked() {
+	const wanted = Object.entries(JSON.parse(read(join(root, "package-lock.json"))).packages);
+	const installed = JSON.parse(read(join(root, "node_modules", ".package-lock.json")) || "{}").packages ?? {};
+	return wanted.every(
+		([name, { integrity, optional }]) => !name || optional || installed[name]?.integrity === integrity,
+	);
+}
+
 /** Also when somebody has installed them without us. */
 function arePackagesThere() {
 	if (read(packageMark) === packageState()) return true;
-	const wanted = Object.entries(JSON.parse(read(join(root, "package-lock.json"))).packages);
-	const installed = JSON.parse(read(join(root, "node_modules", ".package-lock.json")) || "{}").packages ?? {};
-	const isThere = ([name, { integrity, optional }]) =>
-		!name || optional || installed[name]?.integrity === integrity;
-	const driver = join(root, "node_modules/better-sqlite3/build/Release/better_sqlite3.node");
-	// Compiled for another version of Node, it doesn't load; a process that has tried can't load the right one either.
-	const doesLoad = () =>
-		spawnSync(process.execPath, ["-e", `require(${JSON.stringify(driver)})`]).status === 0;
-	if (!wanted.every(isThere) || !doesLoad()) return false;
+	if (!areUnpacked() || !isDriverThere()) return false;
 	writeFileSync(packageMark, packageState());
 	return true;
 }
@@ -70,7 +75,6 @@ export async function ensurePackages() {
 	await alone(lock, arePackagesThere, installNodePackages);
 }
 
-const DRIVER = "better-sqlite3";
 function installNodePackages() {
 	// What was installed together with Node needn't be downloaded to compile against it.
 	const nodeFolder = dirname(dirname(process.execPath));
@@ -90,8 +94,9 @@ function installNodePackages() {
 	return timed("Installed the packages of package-lock.json", async () => {
 		const compiler = ensureDebianPackages(COMPILER, "The database driver is compiled here.");
 		say("Installing what Corvalen needs: this once it takes some minutes.");
-		await Promise.all([compiler, npm("ci", "--ignore-scripts")]);
-		await npm("rebuild", DRIVER);
+		await Promise.all([compiler, areUnpacked() || npm("ci", "--ignore-scripts")]);
+		if (!isDriverThere()) await npm("rebuild", DRIVER);
+		writeFileSync(driverMark, process.versions.modules);
 		writeFileSync(packageMark, packageState());
 	});
 }
