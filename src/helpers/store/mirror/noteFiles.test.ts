@@ -160,7 +160,7 @@ test("what could not be written while its disk was away is there once another no
 	await thread.stop();
 });
 
-test("who has moved to another home folder hears that the files would lie in the former one", async () => {
+test("who has moved to another home folder hears that the files would lie in the former one, and finds them nowhere else", async () => {
 	const { store } = openTestStore();
 	store.setKeptSettings({
 		...KEPT_SETTINGS,
@@ -168,14 +168,15 @@ test("who has moved to another home folder hears that the files would lie in the
 		noteFilesPath: "/home-of/somebody/notes",
 	});
 	const tellFailure = vi.fn<(path: string) => boolean>().mockReturnValueOnce(false).mockReturnValue(true);
-	const files = new NoteFiles({
-		databaseManager: store,
-		dataPath: temporaryFolder(),
-		tellFailure,
-		log: silentLog,
-	});
-	for (let time = 0; time < 3; time++)
+	const dataPath = temporaryFolder();
+	const files = new NoteFiles({ databaseManager: store, dataPath, tellFailure, log: silentLog });
+	for (let time = 0; time < 3; time++) {
 		await expect(files.followSetting()).rejects.toThrow("inside your home folder");
+		await files.write(store.saveNote("Plan", "Body").note);
+		await files.createFolder("Work");
+		await expect(files.rebuild()).rejects.toThrow("inside your home folder");
+	}
+	expect(readdirSync(dataPath)).toEqual([]);
 	expect(tellFailure.mock.calls).toEqual([["/home-of/somebody/notes"], ["/home-of/somebody/notes"]]);
 });
 

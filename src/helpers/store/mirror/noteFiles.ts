@@ -144,6 +144,7 @@ export class NoteFiles {
 	/** Writes every note; deletes nothing. Rejects when one could not be written, after trying them all. */
 	async rebuild(): Promise<void> {
 		this.assertEnabled();
+		if (!this.base) this.checkPath(this.store.getKeptSettings().noteFilesPath); // says why it is refused
 		let count = 0;
 		let failure: Failure | void = undefined;
 		let last: NoteItem | undefined;
@@ -180,6 +181,7 @@ export class NoteFiles {
 
 	/** A failure is told, and made up for as soon as another note can be written. */
 	async write(note: NoteItem): Promise<void> {
+		if (!this.base) return; // the chosen folder is refused, as its owner has heard
 		const isWritten = await this.isWritten(note);
 		const isBack = isWritten && this.isBehind;
 		this.isBehind = !isWritten;
@@ -253,8 +255,8 @@ export class NoteFiles {
 	}
 
 	private async change(failure: string, about: object, run: () => Promise<void>): Promise<Failure | void> {
-		if (this.isEnabled) return attempt(this.log, { failure, scope: "note-files", about }, run);
-		this.log.debug("Mirror write skipped: note files disabled", undefined, "note-files");
+		if (this.isEnabled && this.base) return attempt(this.log, { failure, scope: "note-files", about }, run);
+		this.log.debug("Mirror write skipped: no folder is in use", undefined, "note-files");
 	}
 	/** The same path, if files of ours may lie there; throws otherwise. */
 	checkPath(path: string): string {
