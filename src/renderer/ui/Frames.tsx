@@ -56,7 +56,7 @@ export function WizardFrame(props: WizardFrameProps) {
 	// biome-ignore lint/correctness/useExhaustiveDependencies: a new name is a new step
 	useEffect(() => {
 		heading.current?.focus({ preventScroll: true });
-		announce(title); // a screen reader whose button has gone takes its new place in silence
+		announce(heading.current?.textContent ?? ""); // a screen reader whose button has gone takes its new place in silence
 	}, [name]);
 	return (
 		<section className={classes("wizard", className)}>
