@@ -488,6 +488,17 @@ test("both sides go when their recording is deleted or expires, and with all sou
 	await vi.waitFor(() => expect(left()).toEqual([false, false, false, true]));
 });
 
+test("both sides of a conversation go with its words when all sound was deleted meanwhile", async () => {
+	const { app, noteId, token, sessionDir } = startTalk();
+	app.recognise.mockImplementationOnce(async () => {
+		app.audioStorageManager.deleteAllAudio();
+		app.store.clearAudioFlagsExcept([]);
+		return heard("words");
+	});
+	await app.recordings.transcribe({ token });
+	expect([app.lines(noteId), existsSync(sessionDir)]).toEqual([["you: words"], false]);
+});
+
 test("who records into the same note again at once keeps the first words of that", async () => {
 	const { newNote, open, say, recordings, recordingRows, recognise, lines } = startRecordings();
 	const noteId = newNote();

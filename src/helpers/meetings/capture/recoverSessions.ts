@@ -17,7 +17,7 @@ const DAY_MS = 86_400_000;
 
 interface KeptNeeds {
 	batchRecordings: Pick<BatchRecordingManager, "files" | "roots" | "findFormerRoots" | "isOpen">;
-	recordingTranscription: Pick<RecordingTranscription, "register" | "isBusy" | "again">;
+	recordingTranscription: Pick<RecordingTranscription, "register" | "isBusy" | "clear" | "again">;
 	audioStorageManager: Pick<AudioStorageManager, "deleteSides" | "listSides">;
 	databaseManager: Pick<
 		DatabaseManager,
@@ -57,8 +57,8 @@ export class KeptSessions {
 		const { batchRecordings, recordingTranscription, log = debugLogger } = this.needs;
 		for (const session of this.list()) {
 			const { transcriptionId: id } = session;
-			const isMeant = which === "all" ? !recordingTranscription.isBusy(session) : which.includes(id ?? 0);
-			if (isMeant)
+			if (which === "all" && recordingTranscription.isBusy(session)) recordingTranscription.clear(session);
+			else if (which === "all" || which.includes(id ?? 0))
 				inBackground(log, "Deleting a conversation's sides", batchRecordings.files.remove(session));
 		}
 	}

@@ -106,6 +106,8 @@ export class RecordingTranscription {
 	private readonly log: Log;
 	/** Folders that are being read. */
 	private readonly busy = new Set<string>();
+	/** Of them, those whose sound goes with their words. */
+	private readonly cleared = new Set<string>();
 	private isEnding = false;
 
 	constructor(private readonly needs: TranscriptionNeeds) {
@@ -244,6 +246,10 @@ export class RecordingTranscription {
 	isBusy(session: StoredSession): boolean {
 		return this.busy.has(session.folder);
 	}
+	/** All sound was deleted while this was read. */
+	clear(session: StoredSession): void {
+		this.cleared.add(session.folder);
+	}
 	/** Engines end as well now: what they no longer answer is no failure, and the next start goes on with it. */
 	end(): void {
 		this.isEnding = true;
@@ -367,8 +373,9 @@ export class RecordingTranscription {
 		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, hearer);
 		if (chunkErrors.length > 0) return note;
 
-		const isStored = hasWords && id !== undefined && rows.find(id)?.has_audio === 1;
-		if (!isRowWanted || isStored || tracksOf(session).length === 0) await files.remove(session);
+		const hasSound = id !== undefined && rows.find(id)?.has_audio === 1;
+		const isDone = hasWords && (hasSound || this.cleared.has(session.folder));
+		if (!isRowWanted || isDone || tracksOf(session).length === 0) await files.remove(session);
 		if (!isRowWanted && id !== undefined) rows.delete(id);
 		return note;
 	}
