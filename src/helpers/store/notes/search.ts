@@ -32,6 +32,7 @@ const TEXT = `n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull
 /** Articles and prepositions are part of the word there: "the client" begins with another letter than "client". */
 const HAS_PREFIXES = /\p{scx=Hebrew}|\p{scx=Arabic}/u;
 const MAX_FORMS = 300;
+const HAS_SIGNS = /[^\p{L}\p{M}\p{N}]/u;
 /** The index takes their sentences for words, and misses "GPU" in the middle of one. */
 const HAS_NO_BLANKS = `is_written_without_blanks(${TEXT})`;
 /** For the agent: a title tells most, as in its own ranking. */
@@ -134,17 +135,44 @@ export const searchStore = (ctx: StoreContext) => {
 			return searchTitlesFirst(columns, `${words.replace(/\S+/g, '"$&"')}*`, limit, folderId);
 		}
 	};
+	/** The index knows no signs: "C++" would only find what has a word with C, and its own note behind all of these. */
+	const searchSigns = <T>(
+		columns: string,
+		query: string,
+		words: string,
+		limit: number,
+		folderId: number | null,
+	): T[] => {
+		const typed = typedWords(query);
+		if (!typed.some((word) => HAS_SIGNS.test(word))) return [];
+		return ctx
+			.sql<T>(
+				`SELECT ${columns} FROM notes n WHERE ${inFolder(folderId)} AND ${hasAll(TEXT)}
+				AND n.id IN (SELECT rowid FROM notes_fts WHERE notes_fts MATCH :match)
+				ORDER BY ${hasAll("n.title")} DESC, n.updated_at DESC LIMIT :limit`,
+			)
+			.all({
+				match: `${words.replace(/\S+/g, '"$&"')}*`,
+				patterns: patternsOf(typed),
+				limit,
+				...(folderId && { folderId }),
+			});
+	};
 	const searchBy =
 		<T extends { id: number }>(columns: string) =>
 		(query: string | null, limit: number = 50, folderId: number | null = null): T[] => {
-			const words = String(query ?? "")
-				.slice(0, MAX_QUERY_CHARS)
+			const typed = String(query ?? "").slice(0, MAX_QUERY_CHARS);
+			const words = typed
 				.replace(/[^\p{L}\p{M}\p{N}_]+/gu, " ") // the index's own grammar knows no other blank, like that of Japanese keyboards
 				.trim();
 			if (!words) return [];
 			const found = isWrittenWithoutBlanks(words)
 				? []
-				: searchWords<T>(columns, plainSpelling(words), limit, folderId);
+				: joinFound(
+						searchSigns<T>(columns, typed, plainSpelling(words), limit, folderId),
+						searchWords<T>(columns, plainSpelling(words), limit, folderId),
+						limit,
+					);
 			if (found.length >= limit || !areTextsSearched(words)) return found;
 			return writtenForms(words).reduce(
 				(all, form) =>
