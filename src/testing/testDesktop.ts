@@ -1,5 +1,5 @@
 import { type ChildProcess, execFile, spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
@@ -27,9 +27,12 @@ export async function until<T>(check: () => T | Promise<T>, what = check.toStrin
 let screens = 0;
 /**
  * Each process of tests has a hundred numbers of its own. None is used twice in a row: a screen that ends would take the
- * new one's socket with it.
+ * new one's socket with it. What a killed screen of another user has left can't be removed.
  */
-const newScreenNumber = () => `:${1000 + (process.pid % 590) * 100 + (screens++ % 100)}`;
+function newScreenNumber(): string {
+	const number = 1000 + (process.pid % 590) * 100 + (screens++ % 100);
+	return existsSync(`/tmp/.X11-unix/X${number}`) ? newScreenNumber() : `:${number}`;
+}
 
 /** A screen, a window manager, a session bus and a home folder for tests alone. */
 export interface TestDesktop {
