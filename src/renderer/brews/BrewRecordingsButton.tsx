@@ -33,19 +33,14 @@ export function BrewRecordingsButton(props: BrewRecordingsButtonProps) {
 		<SplitButton
 			title={refusal ?? t("notes.recordings.brew.withTask", { name: getActionDisplayName(action) })}
 		>
-			<Button
-				size="sm"
-				look="quiet"
-				icon={Coffee}
-				isBusy={isBusy}
-				disabled={isDisabled}
-				onClick={() => onBrew(action)}
-			>
+			<Button size="sm" icon={Coffee} isBusy={isBusy} disabled={isDisabled} onClick={() => onBrew(action)}>
 				{label ?? t("notes.recordings.brew.action")}
 			</Button>
 			<Menu
 				label={choose}
-				trigger={<BareIconButton icon={ChevronDown} label={choose} disabled={isDisabled || isBusy} />}
+				trigger={
+					<BareIconButton look="plain" icon={ChevronDown} label={choose} disabled={isDisabled || isBusy} />
+				}
 			>
 				<MenuLabel>{choose}</MenuLabel>
 				{actions.map((one) => (
