@@ -189,9 +189,9 @@ test("whoever types a title finds that note first, also among thousands that hav
 	expect(ids(store.searchNotes("予定", 2))).toEqual([8, 2500]);
 });
 
-test.each(["c++", "10:30 course"])("the note with %s itself comes first, signs and all", (query) => {
+test.each(["c++", "10:30 course", "⭐"])("the note with %s itself comes first, signs and all", (query) => {
 	const { store } = openTestStore();
-	const { id } = store.saveNote("Templates", "A course in C++, 10:30").note;
+	const { id } = store.saveNote("Templates", "A course in C++, 10:30 ⭐").note;
 	store.saveNote("C", "Course 10, page 30");
 	expect(ids(store.searchNotes(query, 1))).toEqual([id]);
 });

@@ -33,6 +33,8 @@ const TEXT = `n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull
 const HAS_PREFIXES = /\p{scx=Hebrew}|\p{scx=Arabic}/u;
 const MAX_FORMS = 300;
 const HAS_SIGNS = /[^\p{L}\p{M}\p{N}]/u;
+/** People mark their notes with a star or a pizza. */
+const IS_MARK = /\p{So}/u;
 /** The index takes their sentences for words, and misses "GPU" in the middle of one. */
 const HAS_NO_BLANKS = `is_written_without_blanks(${TEXT})`;
 /** For the agent: a title tells most, as in its own ranking. */
@@ -148,11 +150,11 @@ export const searchStore = (ctx: StoreContext) => {
 		return ctx
 			.sql<T>(
 				`SELECT ${columns} FROM notes n WHERE ${inFolder(folderId)} AND ${hasAll(TEXT)}
-				AND n.id IN (SELECT rowid FROM notes_fts WHERE notes_fts MATCH :match)
+				${words && "AND n.id IN (SELECT rowid FROM notes_fts WHERE notes_fts MATCH :match)"}
 				ORDER BY ${hasAll("n.title")} DESC, n.updated_at DESC LIMIT :limit`,
 			)
 			.all({
-				match: `${words.replace(/\S+/g, '"$&"')}*`,
+				...(words && { match: `${words.replace(/\S+/g, '"$&"')}*` }),
 				patterns: patternsOf(typed),
 				limit,
 				...(folderId && { folderId }),
@@ -165,7 +167,7 @@ export const searchStore = (ctx: StoreContext) => {
 			const words = typed
 				.replace(/[^\p{L}\p{M}\p{N}_]+/gu, " ") // the index's own grammar knows no other blank, like that of Japanese keyboards
 				.trim();
-			if (!words) return [];
+			if (!words) return IS_MARK.test(typed) ? searchSigns<T>(columns, typed, "", limit, folderId) : [];
 			const found = isWrittenWithoutBlanks(words)
 				? []
 				: joinFound(
