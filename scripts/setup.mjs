@@ -51,20 +51,15 @@ const packageState = () =>
 const DRIVER = "better-sqlite3";
 /** Written when we have compiled the driver: any other may be a program that npm has fetched, or one for another Node. */
 const driverMark = join(root, "node_modules", DRIVER, "build", ".compiled-for");
-const isDriverThere = () => read(driverMark) === process.versions.modules;
-
-function areUnpacked() {
-	const wanted = Object.entries(JSON.parse(read(join(root, "package-lock.json"))).packages);
-	const installed = JSON.parse(read(join(root, "node_modules", ".package-lock.json")) || "{}").packages ?? {};
-	return wanted.every(
-		([name, { integrity, optional }]) => !name || optional || installed[name]?.integrity === integrity,
-	);
-}
 
 /** Also when somebody has installed them without us. */
 function arePackagesThere() {
 	if (read(packageMark) === packageState()) return true;
-	if (!areUnpacked() || !isDriverThere()) return false;
+	const wanted = Object.entries(JSON.parse(read(join(root, "package-lock.json"))).packages);
+	const installed = JSON.parse(read(join(root, "node_modules", ".package-lock.json")) || "{}").packages ?? {};
+	const isThere = ([name, { integrity, optional }]) =>
+		!name || optional || installed[name]?.integrity === integrity;
+	if (!wanted.every(isThere) || read(driverMark) !== process.versions.modules) return false;
 	writeFileSync(packageMark, packageState());
 	return true;
 }
@@ -94,8 +89,8 @@ function installNodePackages() {
 	return timed("Installed the packages of package-lock.json", async () => {
 		const compiler = ensureDebianPackages(COMPILER, "The database driver is compiled here.");
 		say("Installing what Corvalen needs: this once it takes some minutes.");
-		await Promise.all([compiler, areUnpacked() || npm("ci", "--ignore-scripts")]);
-		if (!isDriverThere()) await npm("rebuild", DRIVER);
+		await Promise.all([compiler, npm("ci", "--ignore-scripts")]);
+		await npm("rebuild", DRIVER);
 		writeFileSync(driverMark, process.versions.modules);
 		writeFileSync(packageMark, packageState());
 	});
