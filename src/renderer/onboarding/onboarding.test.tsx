@@ -117,6 +117,19 @@ test.each([
 	},
 );
 
+test("whoever comes back to a ready-made set-up that is installed goes on from there", async () => {
+	const onResult = vi.fn<() => void>();
+	await drawSetup({}, { role: "both", source: "onboarding", onResult });
+	const { applyPresetSettings, listPresets } = await import("#renderer/catalogue/presetSettings.ts");
+	const { useLocalCatalogStore } = await import("#renderer/catalogue/catalogueStores.ts");
+	const [low] = listPresets(useLocalCatalogStore.getState().tiers);
+	await press("Next");
+	expect(button("Next").disabled).toBe(true);
+	act(() => applyPresetSettings(low!));
+	await press("Next");
+	expect(onResult).toHaveBeenCalledOnce();
+});
+
 test("the support menu leads where this build has something, and to a web page without a mail program", async () => {
 	const openExternal = vi.fn<AppBridge["openExternal"]>(async (url) =>
 		url.startsWith("mailto:") ? { success: false, error: "no handler" } : { success: true },

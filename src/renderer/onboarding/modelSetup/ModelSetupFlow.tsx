@@ -8,6 +8,7 @@ import { areRequiredModelsAssigned, syncModelsIncompleteFlag } from "#renderer/c
 import { isPresetInstalling, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { downloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { useMachineRecommendation } from "#renderer/catalogue/useMachineRecommendation.ts";
+import { useModelPresets } from "#renderer/catalogue/useModelPresets.ts";
 import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -59,6 +60,9 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	/** While another page was shown, else the flow would be over. */
 	const isInstalled = install !== installBefore && install.isInForce;
 	const settings = useSettingsStore();
+	const { active } = useModelPresets();
+	/** Whoever comes back in the first run goes on with it. Later its models may be gone, which is why somebody is here. */
+	const inForce = source === "onboarding" ? active?.id : undefined;
 
 	const [roles] = useState(() => {
 		const state = getSettings();
@@ -152,7 +156,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	const canGoOn = (): boolean => {
 		switch (page.step) {
 			case "tiers":
-				return isInstalled || (source === "onboarding" && isInstalling);
+				return isInstalled || inForce !== undefined || (source === "onboarding" && isInstalling);
 			case "route": {
 				const { route } = drafts[page.role];
 				return route !== null && isRouteAvailable(route);
@@ -203,6 +207,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 			return (
 				<TierSelectStep
 					tiers={tiers}
+					inForce={inForce}
 					onInstalled={() => void finish({ completed: true })}
 					onUseCloud={useProvider}
 					{...frame}

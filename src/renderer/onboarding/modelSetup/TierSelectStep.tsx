@@ -16,21 +16,26 @@ import { type GradedTier, gradeTier } from "#utils/onboarding/gradeTier.ts";
 import type { StepFooter } from "./stepFooter.ts";
 import { TierCard } from "./TierCard.tsx";
 
+const INSTALLED = { stage: "done", percent: 100, error: null } as const;
+
 interface TierSelectStepProps extends StepFooter {
 	tiers: readonly ResolvedModelTier[];
+	/** The one that is here and used, maybe since an earlier start. */
+	inForce: string | undefined;
 	/** Called while the list is shown: whoever has gone on is left in peace. */
 	onInstalled: () => void;
 	onUseCloud: () => void;
 }
 /** Ready-made set-ups: one press installs all that dictation needs. */
-export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: TierSelectStepProps) {
+export function TierSelectStep(props: TierSelectStepProps) {
+	const { tiers, inForce, onInstalled, onUseCloud, ...footer } = props;
 	const { t } = useTranslation();
 	const machine = useHardwareProfile();
 	const graded = useMemo(() => tiers.map((tier) => gradeTier(tier, machine)), [tiers, machine]);
 	const advice = adviseCloudFallback(graded.map(({ fit }) => fit.verdict));
 	const { stage, percent, error, cancel } = useTierInstall();
 	const begun = usePresetInstall(({ preset }) => preset?.id);
-	const [selected, setSelected] = useState(begun);
+	const [selected, setSelected] = useState(begun ?? inForce);
 	const [warned, setWarned] = useState<string>();
 	const list = useRef<HTMLDivElement>(null);
 	const isInstalling = stage === "speech" || stage === "language";
@@ -96,7 +101,7 @@ export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: Ti
 							isSelected={selected === id && !(isOwn && stage === "cancelled")}
 							isDisabled={isInstalling && !isOwn}
 							isWarning={warned === id}
-							install={isOwn ? { stage, percent, error } : null}
+							install={isOwn ? { stage, percent, error } : id === inForce ? INSTALLED : null}
 							onChoose={() => void choose(entry)}
 							onCancel={() => {
 								forgetWantedPreset(); // else the next window that opens would go on with it
