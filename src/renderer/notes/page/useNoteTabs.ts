@@ -50,7 +50,8 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts & { areSummariesCurr
 		else setHasNews(true);
 	});
 	const turnToSummary = useEffectEvent(() => {
-		if (canTurn()) turnTo("brews"); // else the tab says that there is one
+		// Who follows what is said isn't led to a summary of what was said before. The tab tells of it.
+		if (!isCapturing && canTurn()) turnTo("brews");
 	});
 	const isSummaryAwaited = useRef(false);
 	useEffect(() => {
