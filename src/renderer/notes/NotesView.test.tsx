@@ -10,6 +10,7 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 /** Answers how to give it the list of notes. */
 async function openNotes() {
 	vi.resetModules();
+	localStorage.clear();
 	let answer: (notes: ListedNote[]) => void = () => {};
 	const getNotes = () => new Promise<ListedNote[]>((resolve) => (answer = resolve));
 	Object.assign(window, { appBridge: standInBridge({ getNotes, getFolders: async () => [] }) });
@@ -34,11 +35,17 @@ test("no note is called missing before the notes are read", async () => {
 	expect(place.textContent).toContain("No note open");
 });
 
-test("the latest note, which opens where nobody has opened one, gets no dictation by that", async () => {
-	const { answer } = await openNotes();
-	const { noteFollowers } = await import("./notesStore.ts");
-	const opened = vi.fn<(id: number | null, isUnasked: boolean) => void>();
-	noteFollowers.opened = opened;
-	await answer([{ id: 4, title: "Lawyers" } as ListedNote]);
-	expect(opened.mock.calls).toEqual([[4, true]]);
-});
+test.each([
+	["personal", false],
+	["meeting", true],
+] as const)(
+	"where nobody has opened a note, the latest one opens; a %s one is taken for unasked: %s",
+	async (note_type, isUnasked) => {
+		const { answer } = await openNotes();
+		const { noteFollowers } = await import("./notesStore.ts");
+		const opened = vi.fn<(id: number | null, isUnasked: boolean) => void>();
+		noteFollowers.opened = opened;
+		await answer([{ id: 4, title: "Lawyers", note_type } as ListedNote]);
+		expect(opened.mock.calls).toEqual([[4, isUnasked]]);
+	},
+);

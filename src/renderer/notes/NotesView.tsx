@@ -63,7 +63,8 @@ const loadNotes = () =>
 		const notes = await openWorkspace(known.some(({ id }) => id === workspaceId) ? workspaceId : null);
 		if (restoreLastActiveNote() || isAsked || getActiveNoteIdValue() !== null) return;
 		const [latest] = notes;
-		if (latest) setActiveNoteId(latest.id, { isUnasked: true }); // it may be a meeting's, which nobody has opened yet
+		// Dictations go where people see them go, but not below a meeting that nobody has looked at yet.
+		if (latest) setActiveNoteId(latest.id, { isUnasked: latest.note_type === "meeting" });
 	});
 
 /** The list of notes and the open one. */
