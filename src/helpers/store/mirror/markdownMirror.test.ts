@@ -184,14 +184,17 @@ test("copies from before a reset, or from another computer, stay beside those of
 	write({ ...old, title: "Old" });
 	mirror.init(base);
 	write({ transcript });
-	write({ title: "Old", transcript });
-	expect(files().filter((name) => name.endsWith(".bak"))).toHaveLength(2);
+	const others = ["Work/12-old-transcript.md", "Work/12-old.md"];
+	const now = note.created_at.replace(/\D/g, "");
+	for (const one of [{}, old, {}]) {
+		write({ transcript, ...one, title: "Old" }); // in turn, as both computers are used
+		expect(files()).toEqual([`Work/12-old-${now}-transcript.md`, `Work/12-old-${now}.md`, ...others]);
+	}
+	mirror.renameFolder("Work", "Office");
+	mirror.renameFolder("Office", "Work");
 	mirror.deleteNote(note);
 	mirror.deleteFolder("Work", [note]);
-	expect(files().map((name) => name.replace(/\.\d+\.bak$/, ""))).toEqual([
-		"Work/12-old-transcript.md",
-		"Work/12-old.md",
-	]);
+	expect(files()).toEqual(others);
 });
 
 test("links and pipes in a shared folder do no harm", () => {

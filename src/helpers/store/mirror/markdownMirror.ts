@@ -29,17 +29,17 @@ export class MarkdownMirror {
 
 	/** Comes before the note's own file, which completes the two. */
 	writeTranscript(note: NoteItem, folderName: string, text: string): void {
-		if (!note.transcript?.trim()) return;
-		this.write(note, folderName, transcriptFileName(note), text);
+		if (!this.base || !note.transcript?.trim()) return;
+		this.files.write(this.placeOf(note, folderName).transcript, text, note);
 	}
 	/** Under its present name and in its present folder, and nowhere else. */
 	writeNote(note: NoteItem, folderName = "Personal", parentTitle: string | null = null): void {
 		if (!this.base) return;
-		this.write(note, folderName, noteFileName(note), noteFileText(note, folderName, parentTitle));
+		const place = this.placeOf(note, folderName);
+		this.files.write(place.note, noteFileText(note, folderName, parentTitle), note);
 		// The old files go last, so that a full disk leaves the note with one.
-		const folder = this.folderPath(folderName);
-		const current = new Set([identityOf(join(folder, noteFileName(note)))]);
-		if (note.transcript?.trim()) current.add(identityOf(join(folder, transcriptFileName(note))));
+		const current = new Set([identityOf(place.note)]);
+		if (note.transcript?.trim()) current.add(identityOf(place.transcript));
 		this.files.remove(this.files.of([note]).filter((old) => !current.has(identityOf(old))));
 	}
 	/** Its files are there, and none is older than the note, which was changed in that second. */
@@ -100,11 +100,20 @@ export class MarkdownMirror {
 		return folder && existsSync(folder) ? folder : null;
 	}
 
-	private write(note: FiledNote, folderName: string, name: string, text: string): void {
-		if (!this.base) return;
+	/**
+	 * Several computers may write into one folder. Their notes have the same numbers and, untitled, the same names: whoever
+	 * comes second leaves the other's file where it is.
+	 */
+	private placeOf(note: NoteItem, folderName: string): { note: string; transcript: string } {
 		const folder = this.folderPath(folderName);
 		mkdirSync(folder, { recursive: true });
-		this.files.write(join(folder, name), text, note);
+		const plain = join(folder, noteFileName(note));
+		const isTaken = isWrittenByMirror(plain) && !isWrittenByMirror(plain, note);
+		const madeAt = isTaken ? note.created_at : "";
+		return {
+			note: join(folder, noteFileName(note, madeAt)),
+			transcript: join(folder, transcriptFileName(note, madeAt)),
+		};
 	}
 
 	/** Always a directory right below the base, never the base itself. */

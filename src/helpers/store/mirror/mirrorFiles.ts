@@ -178,15 +178,17 @@ export function isWrittenByMirror(file: string, note?: FiledNote): boolean {
 	const id = noteIdOf(name);
 	if (id === null) return false;
 	const start = startOf(file);
-	const named = { id, title: titleIn(start) };
-	const names = [noteFileName(named), transcriptFileName(named)];
-	if (!names.some((own) => own.normalize() === name.normalize())) return false; // some systems part accents from letters
-	if (start.startsWith(`---\nid: ${id}\n`)) {
-		const createdAt = CREATED.exec(start)?.[1];
-		return !note?.created_at || !createdAt || createdAt === note.created_at;
-	}
-	if (!name.endsWith(TRANSCRIPT_END) || !TRANSCRIPT_START.test(start)) return false;
 	const noteFile = file.replace(TRANSCRIPT_END, ".md");
+	const createdAt = CREATED.exec(TRANSCRIPT_START.test(start) ? startOf(noteFile) : start)?.[1];
+	const named = { id, title: titleIn(start) };
+	const names = ["", createdAt].flatMap((madeAt) => [
+		noteFileName(named, madeAt),
+		transcriptFileName(named, madeAt),
+	]);
+	if (!names.some((own) => own.normalize() === name.normalize())) return false; // some systems part accents from letters
+	if (start.startsWith(`---\nid: ${id}\n`))
+		return !note?.created_at || !createdAt || createdAt === note.created_at;
+	if (!name.endsWith(TRANSCRIPT_END) || !TRANSCRIPT_START.test(start)) return false;
 	return !note || !existsSync(noteFile) || isWrittenByMirror(noteFile, note);
 }
 

@@ -13,8 +13,12 @@ const slug = (title: string | null | undefined): string =>
 		.replace(/[\uD800-\uDBFF]$/, ""); // half a character
 
 type Named = Pick<NoteItem, "id"> & { title?: string | null };
-export const noteFileName = ({ id, title }: Named): string => `${id}-${slug(title)}.md`;
-export const transcriptFileName = ({ id, title }: Named): string => `${id}-${slug(title)}-transcript.md`;
+/** With the time when the note was made, where another note's file has the plain name. */
+const fileName = ({ id, title }: Named, madeAt = ""): string =>
+	[id, slug(title), ...(madeAt ? [madeAt.replace(/\D/g, "")] : [])].join("-");
+export const noteFileName = (note: Named, madeAt?: string): string => `${fileName(note, madeAt)}.md`;
+export const transcriptFileName = (note: Named, madeAt?: string): string =>
+	`${fileName(note, madeAt)}-transcript.md`;
 
 /** Other programs read these lines: a title must not be able to add some of its own. */
 function quoted(value: string): string {

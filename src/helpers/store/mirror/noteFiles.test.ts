@@ -30,9 +30,9 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	};
 	const base = join(dataPath, "notes", "Personal");
 	const old = new Date("2025-01-01T00:00:00Z");
-	const [kept, changed, moved, deleted] = ["Kept", "Changed", "Moved", "Deleted"].map(
+	const [kept, changed, moved, deleted, lost] = ["Kept", "Changed", "Moved", "Deleted", "Lost"].map(
 		(title) => store.saveNote(title, "Body").note.id,
-	) as [number, number, number, number];
+	) as [number, number, number, number, number];
 	store.updateNote(moved, { transcript: "[]" }); // its last recording has left
 	query("UPDATE notes SET updated_at = '2024-01-01 00:00:00'");
 
@@ -40,7 +40,7 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	expect([off.isEnabled, readdirSync(dataPath)]).toEqual([false, []]);
 	store.setKeptSettings({ ...KEPT_SETTINGS, noteFilesEnabled: true });
 	await off.followSetting(); // a window has told it
-	expect(readdirSync(base)).toHaveLength(4);
+	expect(readdirSync(base)).toHaveLength(5);
 	for (const name of readdirSync(base)) utimesSync(join(base, name), old, old);
 
 	store.createBrew(changed, null, "Minutes", "Ship it");
@@ -49,15 +49,18 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	if (folder.success) query("UPDATE notes SET folder_id = ? WHERE id = ?", folder.folder.id, moved);
 	store.deleteNote(deleted);
 	rmSync(join(base, `${deleted}-deleted.md`));
-	const other = join(base, `${kept}-another.md`); // from before a reset
-	writeFileSync(other, `---\nid: ${kept}\ncreated: 2020-01-01 00:00:00\n---\n`);
-	utimesSync(other, 0, 0);
+	for (const id of [kept, lost]) // from another computer, or before a reset
+		writeFileSync(join(base, `${id}-untitled.md`), `---\nid: ${id}\ncreated: 2020-01-01 00:00:00\n---\n`);
+	utimesSync(join(base, `${kept}-untitled.md`), 0, 0);
+	rmSync(join(base, `${lost}-lost.md`));
 	await start();
 	expect(readdirSync(base)).toEqual([
-		`${kept}-another.md`,
 		`${kept}-kept.md`,
+		`${kept}-untitled.md`,
 		`${changed}-changed-transcript.md`,
 		`${changed}-changed.md`,
+		`${lost}-lost.md`,
+		`${lost}-untitled.md`,
 	]);
 	expect(readFileSync(join(base, `${changed}-changed.md`), "utf8")).toContain("\n\nNew Ship it");
 	expect(readdirSync(join(dataPath, "notes", "Work"))).toEqual([`${moved}-moved.md`]);

@@ -165,13 +165,12 @@ export class NoteFiles {
 		let count = 0;
 		let isAnyMissing = false;
 		const areWhole = this.store.getAppMeta(ARE_WHOLE) !== null;
-		for (const { id, folder_id, changedAt } of this.store.getNoteTimes()) {
+		for (const { id, created_at, folder_id, changedAt } of this.store.getNoteTimes()) {
 			if (!this.isEnabled || turn !== this.catchUps) return;
 			const folder = this.store.getFolderName(folder_id);
-			if (areWhole && (await this.ask("isUpToDate", { id }, folder, changedAt))) continue;
+			if (areWhole && (await this.ask("isUpToDate", { id, created_at }, folder, changedAt))) continue;
 			const note = this.store.getNote(id);
 			if (!note || note.deleted_at) continue; // deleted meanwhile
-			if (areWhole && (await this.ask("isUpToDate", note, folder, changedAt))) continue; // the older file is another note's
 			isAnyMissing = !(await this.isWritten(note)) || isAnyMissing;
 			count++;
 		}

@@ -185,8 +185,9 @@ export const notesStore = (
 		/** When each note was last changed, in seconds. Read from an index alone, whatever the notes hold. */
 		getNoteTimes: ctx.attempt("Error getting notes", "notes", () =>
 			ctx
-				.sql<{ id: number; folder_id: number | null; changedAt: number }>(
-					"SELECT id, folder_id, unixepoch(updated_at) AS changedAt FROM notes WHERE deleted_at IS NULL",
+				.sql<Pick<NoteItem, "id" | "folder_id" | "created_at"> & { changedAt: number }>(
+					`SELECT id, folder_id, created_at, unixepoch(updated_at) AS changedAt FROM notes
+					WHERE deleted_at IS NULL`,
 				)
 				.all(),
 		),

@@ -14,7 +14,7 @@ export const indexes: Record<string, string> = {
 	// never walk through those texts: 4 ms in place of 210 for the first hundred of 100,000 notes.
 	idx_notes_live_updated: "notes (deleted_at, updated_at DESC)",
 	idx_notes_live_type: "notes (deleted_at, note_type, updated_at DESC)",
-	idx_notes_live_folder: "notes (deleted_at, folder_id, updated_at DESC)",
+	idx_notes_live_times: "notes (deleted_at, folder_id, updated_at DESC, created_at)",
 	idx_notes_live_tree: "notes (deleted_at, parent_note_id, folder_id, audio_duration_seconds)",
 	idx_transcriptions_live_timestamp: "transcriptions (deleted_at, timestamp DESC)",
 	idx_transcriptions_live_model: "transcriptions (deleted_at, provider, model, audio_duration_ms)",
