@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
@@ -35,7 +35,7 @@ async function open(members: Partial<AppBridge>, { isNoteLost = false, isNoteDel
 		makeTitle: async () => "What the carpenter said",
 	});
 	upload.select(FILE);
-	return { upload, note, rows };
+	return { upload, note, rows, getSettings };
 }
 const answer = (text: string) => ({ transcribeAudioFile: async () => ({ success: true, text }) });
 
@@ -95,6 +95,21 @@ test("an engine that got caught in a loop has missed something, and its words st
 	expect(upload.store.getState()).toMatchObject({ stage: "complete", isIncomplete: true });
 	expect(rows[0]?.text?.length).toBeLessThan(loop.length / 2);
 	expect(rows[0]?.rawText).toBe(loop);
+});
+
+test("whoever switches off meanwhile that recordings are kept keeps none", async () => {
+	const deleted: number[] = [];
+	onTestFinished(() => localStorage.removeItem("dataRetentionEnabled"));
+	const hear = () => {
+		getSettings().setDataRetentionEnabled(false);
+		return { success: true, text: "Hello." };
+	};
+	const { upload, note, getSettings } = await open({
+		transcribeAudioFile: async () => hear(),
+		deleteTranscription: async (id: number) => void deleted.push(id),
+	} as never);
+	await upload.transcribe();
+	expect([note.content, deleted]).toEqual(["Hello.", [3]]);
 });
 
 test("words that the note can't take are safe with their recording", async () => {

@@ -52,6 +52,7 @@ type UploadBridge = Pick<
 	| "saveTranscriptionAudioFromPath"
 	| "saveTranscription"
 	| "finalizeTranscription"
+	| "deleteTranscription"
 	| "linkTranscriptionToNote"
 	| "transcribeAudioFile"
 	| "transcribeAudioFileCloud"
@@ -124,7 +125,18 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 			else hasRecording = false; // it went with the other note
 		}
 		if (!hasRecording) await keepRecording(file, { text, rawText }, noteId);
+		else await dropUnkept(records);
 		return { noteId, title };
+	}
+
+	/** Whoever has switched off meanwhile that recordings are kept keeps none. */
+	async function dropUnkept(records: UploadRecords): Promise<void> {
+		const { rowId } = records;
+		if (!rowId || settings().dataRetentionEnabled) return;
+		records.rowId = null;
+		await main
+			.deleteTranscription(rowId)
+			.catch((error: unknown) => logger.warn("An unwanted recording is still there", error));
 	}
 
 	/** Of an upload whose note has no row yet. */
@@ -175,6 +187,7 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 		} catch (error) {
 			show({ stage: "error", file, message: describe(error) });
 			const [errorText, code] = [errorMessage(error), errorCode(error)];
+			if (!text) await dropUnkept(records);
 			if (records.rowId && !text)
 				await main
 					.finalizeTranscription(records.rowId, {
