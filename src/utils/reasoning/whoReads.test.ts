@@ -1,6 +1,14 @@
 import { expect, test } from "vitest";
 import type { TextChoice } from "#types/settings.ts";
-import { canRead, readBy, settingsOf, type TextSettings, textChoiceOf, whoReads } from "./whoReads.ts";
+import {
+	canRead,
+	isSameReader,
+	readBy,
+	settingsOf,
+	type TextSettings,
+	textChoiceOf,
+	whoReads,
+} from "./whoReads.ts";
 
 const nas = "http://nas.local/v1";
 test.each<[string, TextChoice, string, boolean]>([
@@ -49,4 +57,14 @@ test.each([
 		isSignedIn: true,
 	};
 	expect(whoReads(textChoiceOf({ ...before, ...settingsOf(reader) }))).toEqual(reader);
+});
+
+test.each([
+	["another model of a service", readBy("groq", "big"), readBy("groq", "small"), true],
+	["another service", readBy("groq", "m"), readBy("openai", "m"), false],
+	["another server of one's own", readBy("lan", "m", nas), readBy("lan", "m", "http://other.local"), false],
+	["another model on this computer, which holds one", readBy("local", "a"), readBy("local", "b"), false],
+	["no model on this computer any more", readBy("local", "a"), readBy("local"), true],
+])("%s", (_case, one, other, isSame) => {
+	expect(isSameReader(one, other)).toBe(isSame);
 });

@@ -85,9 +85,14 @@ function isAccount({ mode = "providers", provider = "", cloudMode, isSignedIn }:
 export const canRead = ({ provider, model, address }: TextReader): boolean =>
 	provider === "orvasi" || (provider === "lan" ? address : model) !== "";
 
-/** Whether it is still the same one, whichever of its models is chosen. */
+/**
+ * Whether it is still the same one, whichever of its models is chosen. This computer holds one model at a time: another one
+ * ends what the former still says.
+ */
 export const isSameReader = (one: TextReader, other: TextReader): boolean =>
-	one.provider === other.provider && one.address === other.address;
+	one.provider === other.provider &&
+	one.address === other.address &&
+	(one.provider !== "local" || !one.model || !other.model || one.model === other.model);
 
 /** As requests name whoever answers them. */
 export const readerConfig = ({ provider, address }: TextReader) => ({
