@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useBrewRun } from "#renderer/brews/brews.ts";
+import { useRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
 import { panel, usePanel } from "#renderer/panel/panelStore.ts";
 import type { NoteItem } from "#types/store.ts";
 import { firstTab, type NoteEditorTab, noteTabs, shownTab, type TabFacts } from "./noteTabs.ts";
@@ -50,8 +51,9 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts & { areSummariesCurr
 		else setHasNews(true);
 	});
 	const turnToSummary = useEffectEvent(() => {
-		// Who follows what is said isn't led to a summary of what was said before. The tab tells of it.
-		if (!isCapturing && canTurn()) turnTo("brews");
+		// Who speaks stays with the transcript, or the text that their words go into: the tab says that there is one
+		const isSpeaking = isCapturing || useRunningRecordings.getState().length > 0;
+		if (!isSpeaking && canTurn()) turnTo("brews");
 	});
 	const isSummaryAwaited = useRef(false);
 	useEffect(() => {
