@@ -180,13 +180,18 @@ test.each([
 	["read in the list", () => "/v1/notes/list"],
 	["found", () => "/v1/notes/search?q=Wednesday"],
 ])(
-	"what is written in a note that a script has %s stays when that sends its own text",
+	"what is written, said and moved in a note that a script has %s stays when that sends the row back",
 	async (_case, path) => {
 		const { id } = store.saveNote("Wednesday", "He comes.\n").note;
-		await ask({ path: path(id) });
-		store.updateNote(id, { content: "He comes.\n\nBen called.\n" });
-		const sent = await ask(written("PATCH", String(id), { content: "Rain\n\nHe comes.\n" }));
-		expect(sent.answer.data.content).toBe("Rain\n\nHe comes.\n\nBen called.\n");
+		const { data } = (await ask({ path: path(id) })).answer;
+		const row = Array.isArray(data) ? data.find((one) => one.id === id) : data;
+		const later = { title: "Thursday", transcript: "said since", folder_id: 2 };
+		store.updateNote(id, { ...later, content: "He comes.\n\nBen called.\n" });
+		const sent = await ask(
+			written("PATCH", String(id), { ...row, content: "Rain\n\nHe comes.\n", participants: "Ben" }),
+		);
+		const content = "Rain\n\nHe comes.\n\nBen called.\n";
+		expect(sent.answer.data).toMatchObject({ ...later, content, participants: "Ben" });
 		const next = await ask(written("PATCH", String(id), { content: "All is done.\n" }));
 		expect(next.answer.data.content).toBe("All is done.\n");
 		store.deleteNote(id);
