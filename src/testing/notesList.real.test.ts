@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
-import { useKeyboard } from "./keyboard.ts";
+import { clickOn, useKeyboard } from "./keyboard.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
 
@@ -191,6 +191,31 @@ test("after a click on a note in the list, or Enter in its search, letters go on
 	await app.desktop.run("xdotool", "mouseup", "1");
 	await until(() => panel("document.querySelector('.note-title').textContent === 'Below'"));
 	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Above"]') !== null`));
+});
+
+test("who types on in the chat while a note opens finds the rest there, not in the note that was open before", async () => {
+	const save = (title: string) =>
+		app.main(({ made }, name) => made.databaseManager.saveNote(name, "").note.id, title);
+	const open = (id: number) =>
+		app.main(
+			({ made }, noteId) =>
+				made.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null }),
+			id,
+		);
+	const contentOf = (id: number) =>
+		app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
+	const [before, next] = [await save("Open before"), await save("Opens next")];
+	await open(before);
+	await until(() => panel("document.querySelector('.note-title')?.textContent === 'Open before'"));
+	await clickOn(panel, "Chat");
+	await isFocused("[data-chat-input]");
+	const words = "abcdefghijklmnopqrstuvwxyz".repeat(2);
+	await Promise.all([
+		type(words),
+		until(() => panel("document.activeElement.value.length > 9")).then(() => open(next)),
+	]);
+	await until(async () => words.endsWith((await contentOf(next)) || " "), "the rest in the note");
+	expect(await contentOf(before)).toBe("");
 });
 
 test("a list that is pasted at once after Ctrl+N, or after a click on a note, stays a list", async () => {

@@ -2,6 +2,7 @@ import { Selection } from "@tiptap/pm/state";
 import type { Editor } from "@tiptap/react";
 import { type RefObject, useEffect } from "react";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
+import { getActiveNoteIdValue, setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { typeKeptKeys } from "#renderer/notes/typeKeptKeys.ts";
 import { bringsWords } from "#renderer/ui/keptKeys.ts";
 
@@ -39,7 +40,10 @@ export function useWritingOn(
 			const isBare = target === document.body || target === page.current;
 			const isWord = bringsWords(event) ? !target.closest(FIELDS) : isBare && event.key === " "; // which presses a button
 			if (!isWord || !view.dom.offsetParent || document.querySelector(OPEN_DIALOG)) return;
-			if (hasCaret) view.focus();
+			const opening = getActiveNoteIdValue();
+			if (opening !== noteId)
+				setActiveNoteId(opening, { isToBeWritten: true }); // this one stays until that is there
+			else if (hasCaret) view.focus();
 			else typeKeptKeys(editor);
 		};
 		editor.on("focus", noteCaret).on("selectionUpdate", noteCaret).on("blur", leave);
