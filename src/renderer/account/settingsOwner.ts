@@ -1,6 +1,12 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { LEFT_SERVERS } from "#renderer/catalogue/ownServerKey.ts";
-import { STORED_KEYS, type StoredKey, storedRow } from "#renderer/settings/settingsState.ts";
+import { tellMain } from "#renderer/settings/mainPushes.ts";
+import {
+	type SettingsValues,
+	STORED_KEYS,
+	type StoredKey,
+	storedRow,
+} from "#renderer/settings/settingsState.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import type { SettingTexts } from "#utils/account/mergeSettings.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -18,6 +24,12 @@ const OWNED_KEYS = STORED_KEYS.filter((key) => key !== "isSignedIn" && key !== "
 
 /** What the first run has asked: whoever comes back has answered it. */
 const ANSWERS = ["onboardingCompleted", "languageModelSkipped"];
+
+/** Of these the main process hears only changes: else the icon would stay where the former person had it. */
+const TOLD_CHANGES = STORED_KEYS.filter((key) => storedRow(key).tellMain && storedRow(key).onlyIfChanged);
+const INITIAL = Object.fromEntries(
+	TOLD_CHANGES.map((key) => [key, storedRow(key).initial]),
+) as unknown as SettingsValues;
 
 const read = <T>(key: string) => JSON.parse(localStorage.getItem(key) ?? "null") as T | null;
 const readAgreement = () => read<{ owner: string; texts: SettingTexts }>(AGREED);
@@ -43,6 +55,7 @@ export async function putAside(owner: string): Promise<void> {
 	localStorage.setItem(LEFT + owner, JSON.stringify(left));
 	for (const key of [...OWNED_KEYS, ...others, AGREED]) localStorage.removeItem(key);
 	await settle(bridge.setDictionary([])); // else the next start would take the words from there
+	await tellMain(TOLD_CHANGES, INITIAL);
 }
 
 /** What lies here is this person's from now on. False: it was somebody else's, whom the windows still show. */
