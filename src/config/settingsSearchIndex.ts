@@ -133,6 +133,8 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		scrollTarget: "settings-hotkeys",
 		rows: [
 			"settingsPage.general.hotkey.activationMode",
+			"common.tap",
+			"common.hold",
 			"settingsPage.general.hotkey.linuxPttSetupDescription",
 		],
 	},
@@ -166,6 +168,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		labelKey: "settingsModal.sections.modelSelection.label",
 		descriptionKey: "settingsModal.sections.modelSelection.description",
 		keywords: ["models", "ai", "provider"],
+		rows: ["presets.title"],
 	},
 	{
 		id: "speech-to-text",
