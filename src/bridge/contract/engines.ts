@@ -94,7 +94,7 @@ export const engines = domain({
 	onSpeechReadinessChanged: event("speech-readiness-changed", as<SpeechReadiness>()),
 	/** Of the engine of local language models. Asked only by those who use one: it is built for them. */
 	getLanguageReadiness: request("get-language-readiness", as<() => SpeechReadiness>()),
-	onLanguageReadinessChanged: event("language-readiness-changed", as<SpeechReadiness>()),
+	onLanguageReadinessChanged: event("text-readiness-changed", as<SpeechReadiness>()),
 
 	selectAudioFile: request("select-audio-file", as<() => { canceled: boolean; filePath?: string }>()),
 	/** Bytes, 0 when it can't be read. */

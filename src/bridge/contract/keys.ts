@@ -4,10 +4,8 @@ import type { HotkeyString } from "#types/hotkeys.ts";
 import type { EnterpriseConfig, EnterpriseProvider } from "#types/reasoning.ts";
 import type { Result } from "#types/result.ts";
 import type { ActivationMode, NoteFormattingPreferences, StartupPreferences } from "#types/settings.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import type { KeptSettings } from "#utils/settings/keptSettings.ts";
-
-/** Who is spoken to at a server of the user's own. */
-export type ServerKeyRole = "speech" | "textAgent";
 
 /** Answers the empty text when nothing is stored. */
 const read = as<() => string>();
@@ -64,11 +62,8 @@ export const keys = domain({
 	getCleanupCustomKey: request("get-cleanup-custom-key", read),
 	saveCleanupCustomKey: request("save-cleanup-custom-key", save),
 	/** Empty unless the key was typed for the server at this address. */
-	getServerKey: request("get-server-key", as<(role: ServerKeyRole, address: string) => string>()),
-	saveServerKey: request(
-		"save-server-key",
-		as<(role: ServerKeyRole, key: string, server: string) => Result>(),
-	),
+	getServerKey: request("get-server-key", as<(role: EngineRole, address: string) => string>()),
+	saveServerKey: request("save-server-key", as<(role: EngineRole, key: string, server: string) => Result>()),
 	getSecretStorageMode: request(
 		"get-secret-storage-mode",
 		as<() => "keychain" | "safeStorage" | "unavailable">(),

@@ -14,7 +14,7 @@ export function findRoute(
 	const route = routeOf({
 		provider,
 		ownAddress: address,
-		ownKey: address && findServerKey(keys, "textAgent", address),
+		ownKey: address && findServerKey(keys, "text", address),
 		keyOf: (keyed) => keys[`get${PROVIDERS[keyed].key.member}`](),
 	});
 	if (typeof route !== "string") return route;

@@ -109,7 +109,7 @@ test("windows hear how far the chosen language model is, and it is loaded when i
 	const engine = join(folder, "resources", "bin", `llama-server-${process.platform}-${process.arch}`);
 	mkdirSync(dirname(engine), { recursive: true });
 	writeFileSync(engine, "");
-	const ofLanguage = () => told.findLast(([channel]) => channel.startsWith("language"))?.[1];
+	const ofLanguage = () => told.findLast(([channel]) => channel.startsWith("text"))?.[1];
 	expect(await watch.lookForLanguage()).toEqual({ state: "ready" }); // none is chosen
 	Object.assign(env, { CLEANUP_PROVIDER: "local", LOCAL_CLEANUP_MODEL: "gemma" });
 	expect(await watch.lookForLanguage()).toMatchObject({ what: "model", reason: "absent" });
@@ -152,7 +152,7 @@ test("the language engine is built once, for those who use it, after the speech 
 	writeFileSync(engine, "");
 	writeState({ engine: "ready", language: { engine: "ready" } });
 	await pass();
-	await vi.waitFor(() => expect(told.at(-1)).toEqual(["language-readiness-changed", { state: "ready" }]));
+	await vi.waitFor(() => expect(told.at(-1)).toEqual(["text-readiness-changed", { state: "ready" }]));
 	await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));
 	expect(readFileSync(begun, "utf8")).toBe(join(folder, "setup.json"));
 

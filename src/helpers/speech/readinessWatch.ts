@@ -9,6 +9,7 @@ import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import { startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { ModelDownload, SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { decideReadiness } from "#utils/speech/speechReadiness.ts";
 import { type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
@@ -63,10 +64,8 @@ export function findLanguageModel(env: NodeJS.ProcessEnv): string | undefined {
 export class ReadinessWatch {
 	private readonly env: NodeJS.ProcessEnv;
 	private timer: NodeJS.Timeout | undefined;
-	private readonly told: Partial<
-		Record<"speech" | "language", { model: string; readiness: SpeechReadiness }>
-	> = {};
-	private readonly loads = { speech: Promise.resolve(), language: Promise.resolve() };
+	private readonly told: Partial<Record<EngineRole, { model: string; readiness: SpeechReadiness }>> = {};
+	private readonly loads = { speech: Promise.resolve(), text: Promise.resolve() };
 	private languageEngine: "unused" | "wanted" | "begun" = "unused";
 	private readonly firstModel: FirstModel;
 	/** Somebody has looked, and the chosen language model can be used. */
@@ -146,7 +145,7 @@ export class ReadinessWatch {
 			this.languageEngine = "begun";
 			this._buildLanguageEngine();
 		}
-		if (this._tell("language", { model: model ?? "", readiness })) this._warmUp("language");
+		if (this._tell("text", { model: model ?? "", readiness })) this._warmUp("text");
 		if (readiness.state === "ready" && model) this.onLanguageReady();
 		return readiness;
 	}
@@ -181,7 +180,7 @@ export class ReadinessWatch {
 		if (speech.state === "ready" && isLanguageOver) this.stop();
 	}
 	/** Answers whether a model can be used that couldn't be before. At the start others load it. */
-	private _tell(of: "speech" | "language", now: { model: string; readiness: SpeechReadiness }): boolean {
+	private _tell(of: EngineRole, now: { model: string; readiness: SpeechReadiness }): boolean {
 		const before = this.told[of];
 		this.told[of] = now;
 		const { readiness } = now;
@@ -204,7 +203,7 @@ export class ReadinessWatch {
 		child.unref();
 	}
 	/** One model after the other, each the one chosen by then: a dictation would wait for all that were only passed. */
-	private _warmUp(of: "speech" | "language"): void {
+	private _warmUp(of: EngineRole): void {
 		const loaded = this.loads[of].then(() => (of === "speech" ? this._loadSpeech() : this._loadLanguage()));
 		this.loads[of] = loaded.catch(() => {});
 		inBackground(debugLogger, `Loading the ${of} model`, loaded);

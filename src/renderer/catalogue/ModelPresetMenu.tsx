@@ -1,3 +1,4 @@
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import "#renderer/ui/select.css";
 import { Check, ChevronDown, Download, KeyRound, Layers, Plus, Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
@@ -21,7 +22,7 @@ import {
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { loadInstalledModels, NO_MODELS } from "./canWorkHere.ts";
 import { useLocalCatalogStore } from "./catalogueStores.ts";
-import { assignEngines, chooseEngines, type EngineRole, findOpenRole } from "./chooseEngines.ts";
+import { assignEngines, chooseEngines, findOpenRole } from "./chooseEngines.ts";
 import { installPreset, turnAwayFromPreset, usePresetInstall } from "./presetInstall.ts";
 import {
 	captureCurrentPreset,

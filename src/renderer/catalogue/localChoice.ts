@@ -1,8 +1,8 @@
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { configsMatch } from "#utils/catalogue/presets/modelPresets.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
-import type { EngineRole } from "./chooseEngines.ts";
 import { chooseUntilPreset, findWantedPreset, forgetPresetWith, usePresetInstall } from "./presetInstall.ts";
 import { captureCurrentPreset } from "./presetSettings.ts";
 

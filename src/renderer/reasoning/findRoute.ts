@@ -26,7 +26,7 @@ export async function findRoute(
 ): Promise<Route> {
 	const isOwn = isOwnServer(provider);
 	const ownAddress = (isOwn && (provider === "lan" ? lanUrl : baseUrl)?.trim()) || "";
-	const ownKey = ownAddress && (await bridge.getServerKey("textAgent", ownAddress));
+	const ownKey = ownAddress && (await bridge.getServerKey("text", ownAddress));
 	const key = "key" in PROVIDERS[provider] ? await getApiKey(provider as KeyedProvider) : "";
 	const route = routeOf({ provider, ownAddress, ownKey, keyOf: () => key });
 	return typeof route === "string" ? refuse(route) : route;

@@ -78,7 +78,7 @@ test("secrets that an earlier version stored are given to the main process befor
 		cleanupCustomApiKey: "mine",
 		mistralApiKey: "m",
 	});
-	expect(bridge.saveServerKey.mock.calls).toEqual([["textAgent", "mine", "http://nas/v1"]]);
+	expect(bridge.saveServerKey.mock.calls).toEqual([["text", "mine", "http://nas/v1"]]);
 	expect(bridge.saveGroqKey).toHaveBeenCalledWith("old");
 	expect(Object.keys(storedTexts()).filter((key) => key.endsWith("ApiKey"))).toEqual(["mistralApiKey"]);
 });

@@ -22,12 +22,12 @@ export const SERVER_KEYS = {
 	customTranscriptionApiKey: {
 		role: "speech",
 		serverRow: "speechKeyTypedFor",
-		addresses: ["cloudTranscriptionBaseUrl"],
+		addresses: ["cloudTranscriptionBaseUrl", "speechKeyServer"],
 	},
 	textAgentCustomApiKey: {
-		role: "textAgent",
+		role: "text",
 		serverRow: "textAgentKeyTypedFor",
-		addresses: ["textAgentRemoteUrl", "textAgentCloudBaseUrl"],
+		addresses: ["textAgentRemoteUrl", "textAgentCloudBaseUrl", "textAgentKeyServer"],
 	},
 } as const satisfies Partial<Record<SecretKey, object>>;
 const hasServer = (key: SecretKey): key is keyof typeof SERVER_KEYS => Object.hasOwn(SERVER_KEYS, key);
@@ -154,7 +154,7 @@ export async function nameServersOfKeys(secrets: SecretValues): Promise<void> {
 	for (const [key, { role, serverRow, addresses }] of Object.entries(SERVER_KEYS)) {
 		const known = localStorage.getItem(serverRow);
 		if (known !== null && !(await bridge.getServerKey(role, ANYBODY))) continue;
-		const rows = [...addresses, `${role}KeyServer`].map((row) => localStorage.getItem(row) ?? "");
+		const rows = addresses.map((row) => localStorage.getItem(row) ?? "");
 		localStorage.setItem(serverRow, rows.find(hasOwnAddress) ?? known ?? FORGOTTEN);
 		const value = secrets[key as SecretKey];
 		if (value) await isTakenOver(key as SecretKey, value);

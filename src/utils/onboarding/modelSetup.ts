@@ -1,20 +1,20 @@
 import type { ModelWizardOptions } from "#types/modelWizard.ts";
+import { type EngineRole, MODEL_ROLES } from "#utils/catalogue/engineRole.ts";
 
-export type EngineRole = Exclude<ModelWizardOptions["role"], "both">;
 export type WizardMode = "basic" | "advanced";
 export type SetupPage =
 	| { step: "mode" | "tiers" | "confirm" }
 	/** Where the work of an engine is done, then what that needs. */
 	| { step: "route" | "configure"; role: EngineRole };
 
-const ENGINES: readonly EngineRole[] = ["stt", "llm"];
+const ENGINES: readonly EngineRole[] = ["speech", "text"];
 
 /** Which engines are set up, in this order. The gate asks for both only when both are missing, perhaps on the disk alone. */
 export function resolveWizardRoles(
 	{ role, source }: ModelWizardOptions,
 	isAssigned: Record<EngineRole, boolean>,
 ): readonly EngineRole[] {
-	if (role === "stt" || role === "llm") return [role];
+	if (role !== "both") return ENGINES.filter((engine) => MODEL_ROLES[engine] === role);
 	const isAskedForBoth = source === "onboarding" || source === "gate";
 	const missing = ENGINES.filter((engine) => isAskedForBoth || !isAssigned[engine]);
 	return missing.length > 0 ? missing : ENGINES;

@@ -53,6 +53,6 @@ test.each<[SpeechReadiness, string]>([
 		"The language model is missing. Your words arrive as they were heard.",
 	],
 ])("a language model holds nobody up: $0.state", (readiness, expected) => {
-	const { title, description } = describeReadiness(readiness, t, "language")!;
+	const { title, description } = describeReadiness(readiness, t, "text")!;
 	expect(`${title}. ${description}`).toContain(expected);
 });

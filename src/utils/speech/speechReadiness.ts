@@ -1,6 +1,7 @@
 import type { TFunction } from "i18next";
 import type { EngineSetup, ModelDownload, SpeechReadiness } from "#types/speechReadiness.ts";
 import { describeDownloadError } from "#utils/catalogue/describeDownloadError.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 
 type Part = "engine" | "model" | "ffmpeg";
 interface Found {
@@ -42,9 +43,9 @@ export interface ReadinessWords {
 export function describeReadiness(
 	readiness: SpeechReadiness,
 	t: TFunction,
-	of: "speech" | "language" = "speech",
+	of: EngineRole = "speech",
 ): ReadinessWords | null {
-	const isLanguage = of === "language";
+	const isLanguage = of === "text";
 	switch (readiness.state) {
 		case "ready":
 			return null;

@@ -1,13 +1,13 @@
-import type { ServerKeyRole } from "#bridge/contract/keys.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { isSameServer, originOf } from "#utils/catalogue/ownServer.ts";
 import type { SaveResult } from "./environmentKeys.ts";
 import type { EnvironmentManager } from "./environmentManager.ts";
 
 const MEMBERS = {
 	speech: "CustomTranscriptionKey",
-	textAgent: "TextAgentCustomKey",
-} as const satisfies Record<ServerKeyRole, string>;
-type Member = (typeof MEMBERS)[ServerKeyRole];
+	text: "TextAgentCustomKey",
+} as const satisfies Record<EngineRole, string>;
+type Member = (typeof MEMBERS)[EngineRole];
 export type ServerKeyStore = Pick<
 	EnvironmentManager,
 	`get${Member}` | `get${Member}Server` | "getLeftServerKeys"
@@ -15,10 +15,12 @@ export type ServerKeyStore = Pick<
 
 /** Whoever comes back to a server needn't type its key again. */
 const readLeftKeys = (store: ServerKeyStore) => new URLSearchParams(store.getLeftServerKeys());
-const nameOf = (role: ServerKeyRole, server: string) => `${role} ${originOf(server)}`;
+/** Stored with the keys, so these names stay. */
+const OWNERS = { speech: "speech", text: "textAgent" } as const satisfies Record<EngineRole, string>;
+const nameOf = (role: EngineRole, server: string) => `${OWNERS[role]} ${originOf(server)}`;
 
 /** The key that was typed for this server of the user's own. No other one ever gets it. */
-export function findServerKey(store: ServerKeyStore, role: ServerKeyRole, address: string): string {
+export function findServerKey(store: ServerKeyStore, role: EngineRole, address: string): string {
 	const typedFor = store[`get${MEMBERS[role]}Server`](); // earlier versions didn't write it down
 	const isPresent = !typedFor || isSameServer(address, typedFor);
 	return (
@@ -30,7 +32,7 @@ export function findServerKey(store: ServerKeyStore, role: ServerKeyRole, addres
 export function saveServerKey(
 	store: ServerKeyStore &
 		Pick<EnvironmentManager, `save${Member}` | `save${Member}Server` | "saveLeftServerKeys">,
-	role: ServerKeyRole,
+	role: EngineRole,
 	key: string,
 	server: string,
 ): SaveResult {

@@ -82,7 +82,7 @@ test("whoever comes back to a server finds its key, unless they have removed it"
 	const known = () => [home, office].map((server) => getServerKey("speech", server));
 	saveServerKey("speech", "h=1&", home);
 	saveServerKey("speech", "o", office);
-	saveServerKey("textAgent", "another", home);
+	saveServerKey("text", "another", home);
 	expect(known()).toEqual(["h=1&", "o"]);
 	saveServerKey("speech", "", ""); // another provider was looked at, and no server named yet
 	expect(known()).toEqual(["h=1&", "o"]);
@@ -92,6 +92,8 @@ test("whoever comes back to a server finds its key, unless they have removed it"
 	expect(environmentManager.getLeftServerKeys()).not.toContain("speech+http%3A%2F%2Fhome");
 	saveServerKey("speech", "", office);
 	expect(known()).toEqual(["", "o"]);
+	environmentManager.saveLeftServerKeys("textAgent+http%3A%2F%2Foffice%3A1=stored"); // by any version
+	expect(getServerKey("text", office)).toBe("stored");
 });
 
 test("a change of engine stops needless servers and is written once", async () => {

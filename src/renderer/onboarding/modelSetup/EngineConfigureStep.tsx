@@ -1,5 +1,5 @@
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import type { EngineDraft } from "#utils/onboarding/engineForm.ts";
-import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
 import { LocalLanguageForm } from "./LocalLanguageForm.tsx";
 import { LocalSpeechForm } from "./LocalSpeechForm.tsx";
 import { ProviderForm } from "./ProviderForm.tsx";
@@ -17,5 +17,5 @@ export interface EngineFormProps extends StepFooter {
 export function EngineConfigureStep(props: EngineFormProps) {
 	const { role, draft } = props;
 	if (draft.route !== "onDevice") return <ProviderForm {...props} />;
-	return role === "stt" ? <LocalSpeechForm {...props} /> : <LocalLanguageForm {...props} />;
+	return role === "speech" ? <LocalSpeechForm {...props} /> : <LocalLanguageForm {...props} />;
 }

@@ -15,12 +15,12 @@ import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import type { ModelWizardOptions, ModelWizardResult } from "#types/modelWizard.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
 import { type EngineDraft, isDraftComplete } from "#utils/onboarding/engineForm.ts";
 import {
-	type EngineRole,
 	firstPage,
 	resolveWizardRoles,
 	type SetupPage,
@@ -68,7 +68,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		const state = getSettings();
 		return resolveWizardRoles(
 			{ role, source },
-			{ stt: isSttAssigned(state), llm: isTextAgentAssigned(state) },
+			{ speech: isSttAssigned(state), text: isTextAgentAssigned(state) },
 		);
 	});
 	const [mode, setMode] = useState<WizardMode>(settings.modelWizardMode);
@@ -76,14 +76,14 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		isPresetInstalling() ? { step: "tiers" } : firstPage(roles),
 	);
 	const [drafts, setDrafts] = useState<Record<EngineRole, EngineDraft>>(() => {
-		const llm = readDraft("llm");
-		return { stt: readDraft("stt"), llm: roles.length > 1 ? { ...llm, route: null } : llm };
+		const text = readDraft("text");
+		return { speech: readDraft("speech"), text: roles.length > 1 ? { ...text, route: null } : text };
 	});
 	const isOver = useRef(false);
 	/** What "Next" has put in force, while its page is left. */
 	const written = useRef<Partial<Record<EngineRole, string>>>({});
-	const [before] = useState(() => ({ stt: whoHears(getSettings()), llm: getTextReader() }));
-	const isChosenHere = useRef({ stt: false, llm: false });
+	const [before] = useState(() => ({ speech: whoHears(getSettings()), text: getTextReader() }));
+	const isChosenHere = useRef({ speech: false, text: false });
 
 	const turn = (direction: "next" | "back"): void => {
 		const next = turnPage(page, direction, { roles, mode });
@@ -118,13 +118,13 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	const takeBack = (engine: EngineRole) => {
 		if (!isChosenHere.current[engine]) return;
 		isChosenHere.current[engine] = false;
-		if (engine === "stt") assignSpeech(before.stt);
-		else assignTextAgent(before.llm);
+		if (engine === "speech") assignSpeech(before.speech);
+		else assignTextAgent(before.text);
 	};
 	const useProvider = () => {
 		setMode("advanced");
 		settings.setModelWizardMode("advanced");
-		change("stt", (draft) => ({ ...draft, route: "ownProvider" }));
+		change("speech", (draft) => ({ ...draft, route: "ownProvider" }));
 		turn("next");
 	};
 	const change = (engine: EngineRole, update: DraftUpdate) =>
@@ -149,7 +149,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 			isChosenHere.current[page.role] = true;
 			written.current[page.role] = JSON.stringify(readDraft(page.role));
 			// Most people want both in the same place.
-			if (page.role === "stt") change("llm", (llm) => ({ ...llm, route: llm.route ?? draft.route }));
+			if (page.role === "speech") change("text", (text) => ({ ...text, route: text.route ?? draft.route }));
 		}
 		turn("next");
 	};

@@ -10,12 +10,12 @@ import {
 	listCatalogModels,
 	listCatalogProviders,
 } from "#utils/catalogue/catalogOptions.ts";
+import { type EngineRole, MODEL_ROLES } from "#utils/catalogue/engineRole.ts";
 import { firstSpeechModel } from "#utils/catalogue/repairSpeechChoice.ts";
-import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 
 const providersOf = (role: EngineRole) =>
-	role === "stt" ? modelRegistry.getTranscriptionProviders() : modelRegistry.getCloudProviders();
+	role === "speech" ? modelRegistry.getTranscriptionProviders() : modelRegistry.getCloudProviders();
 
 export const modelsOf = (role: EngineRole, provider: string): CatalogModelOption[] =>
 	listCatalogModels(providersOf(role), provider);
@@ -39,11 +39,16 @@ export function ProviderChips({
 	const { provider: chosen } = draft;
 	const choose = (provider: string) => {
 		// A language model that nobody has chosen could cost more than it is worth.
-		const first = role === "stt" ? firstSpeechModel(modelRegistry.getTranscriptionProviders(), provider) : "";
+		const first =
+			role === "speech" ? firstSpeechModel(modelRegistry.getTranscriptionProviders(), provider) : "";
 		onChange((latest) => ({ ...latest, provider, models: { [provider]: first ?? "", ...latest.models } }));
 	};
 	return (
-		<div className="flex flex-wrap gap-2" role="group" aria-label={t(`modelWizard.provider.${role}Title`)}>
+		<div
+			className="flex flex-wrap gap-2"
+			role="group"
+			aria-label={t(`modelWizard.provider.${MODEL_ROLES[role]}Title`)}
+		>
 			{[...new Set([...ids, "custom", ...(chosen ? [chosen] : [])])].map((id) => (
 				<Chip key={id} isPressed={id === chosen} onClick={() => choose(id)}>
 					<ProviderIcon provider={id} className="size-4" />

@@ -7,6 +7,7 @@ import { ProviderModels } from "#renderer/catalogue/pickers/ProviderModels.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { MODEL_ROLES } from "#utils/catalogue/engineRole.ts";
 import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { modelOf } from "#utils/onboarding/engineForm.ts";
 import { isInForce } from "./drafts.ts";
@@ -25,7 +26,7 @@ export function ProviderForm({ role, draft, onChange, ...footer }: EngineFormPro
 	const title = () => {
 		if (isServer) return t("modelWizard.custom.title");
 		if (provider) return t("modelWizard.cloud.title", { provider: providerDisplayName(provider) });
-		return t(`modelWizard.provider.${role}Title`);
+		return t(`modelWizard.provider.${MODEL_ROLES[role]}Title`);
 	};
 	return (
 		<WizardFrame
@@ -65,7 +66,7 @@ function ProviderFields({ role, draft, onChange }: FieldsProps) {
 			<ProviderKeyField provider={provider} />
 			{models.length > 0 ? (
 				<ProviderModels
-					role={role}
+					role={MODEL_ROLES[role]}
 					provider={provider}
 					models={models}
 					selectedModel={modelOf(draft)}

@@ -5,8 +5,8 @@ import { Card } from "#renderer/ui/Card.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge } from "#renderer/ui/Marks.tsx";
+import { type EngineRole, MODEL_ROLES } from "#utils/catalogue/engineRole.ts";
 import type { EngineRoute } from "#utils/catalogue/presets/engineRoutes.ts";
-import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
 import type { StepFooter } from "./stepFooter.ts";
 
 const ROUTE_CARDS = [
@@ -28,7 +28,7 @@ export function RouteSelectStep(props: RouteSelectStepProps) {
 	const { t } = useTranslation();
 	return (
 		<WizardFrame
-			title={t(`modelWizard.routes.${role}Title`)}
+			title={t(`modelWizard.routes.${MODEL_ROLES[role]}Title`)}
 			description={t("modelWizard.routes.description")}
 			{...footer}
 		>

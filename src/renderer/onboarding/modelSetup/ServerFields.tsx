@@ -12,7 +12,7 @@ import { modelOf, refuseServer, withAddress, withStoredServer } from "#utils/onb
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 
 const EXAMPLE = "http://localhost:8080/v1";
-const MODEL_EXAMPLES = { stt: USUAL_SPEECH_MODEL, llm: "gpt-4o-mini" };
+const MODEL_EXAMPLES = { speech: USUAL_SPEECH_MODEL, text: "gpt-4o-mini" };
 const REFUSALS = {
 	noAddress: "reasoning.custom.endpointWithProtocol",
 	insecureAddress: "modelErrors.address.insecure",
@@ -33,7 +33,7 @@ export function ServerFields({
 	const findKey = async () => {
 		const { address } = server;
 		if (isSameServer(address, storedServer.address)) return;
-		const key = await bridge.getServerKey(role === "stt" ? "speech" : "textAgent", address);
+		const key = await bridge.getServerKey(role, address);
 		onChange((latest) => withStoredServer(latest, { address, key }));
 	};
 	const refusal = !isTyping && server.address.trim() ? refuseServer(server.address) : null;

@@ -5,30 +5,29 @@ import { findLastServer, findLeftServer } from "#renderer/catalogue/ownServerKey
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { isSameServer } from "#utils/catalogue/ownServer.ts";
 import { entryOf, isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { type EngineDraft, modelOf, refuseServer } from "#utils/onboarding/engineForm.ts";
-import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
 import { readBy } from "#utils/reasoning/whoReads.ts";
 import { byService, onThisComputer, whoHears, whoHearsElsewhere } from "#utils/speech/whoHears.ts";
 
 /** What the settings say of an engine, to begin with. */
 export function readDraft(role: EngineRole, settings: SettingsValues = getSettings()): EngineDraft {
 	const reader = selectTextReader(settings);
-	const inForce = role === "stt" ? whoHears(settings) : reader;
+	const inForce = role === "speech" ? whoHears(settings) : reader;
 	/** Whoever would be asked elsewhere; for speech also while this computer hears. */
-	const service = role === "stt" ? whoHearsElsewhere(settings) : reader;
+	const service = role === "speech" ? whoHearsElsewhere(settings) : reader;
 	const { model, address } = service;
 	const provider = ["local", "orvasi"].includes(service.provider) ? "" : entryOf(service.provider);
-	const owner = role === "stt" ? "speech" : "textAgent";
-	const [storedServer, left] = [findLastServer(owner), findLeftServer(owner)];
+	const [storedServer, left] = [findLastServer(role), findLeftServer(role)];
 	const own = refuseServer(address) === "providerAddress" ? "" : address;
 	const server = own || (left?.address ?? "");
 	const key = isSameServer(server, storedServer.address) ? storedServer.key : "";
 	return {
 		route: inForce.provider === "local" ? "onDevice" : "ownProvider",
 		localEngine:
-			role === "llm" ? "llm" : settings.localTranscriptionProvider === "nvidia" ? "parakeet" : "whisper",
+			role === "text" ? "llm" : settings.localTranscriptionProvider === "nvidia" ? "parakeet" : "whisper",
 		localModels: {
 			whisper: settings.whisperModel,
 			parakeet: settings.parakeetModel,
@@ -60,7 +59,7 @@ export function writeDraft(role: EngineRole, draft: EngineDraft): void {
 	// A locked keyring shows no key: what nobody has changed stays as it is stored.
 	const storedKey = isSameServer(address, storedServer.address) ? storedServer.key : "";
 	const typedKey = isOwn && server.key !== storedKey ? server.key : undefined;
-	if (role === "llm") {
+	if (role === "text") {
 		assignTextAgent(readBy(route === "onDevice" ? "local" : provider, model, address), typedKey);
 	} else {
 		const here = () => onThisComputer(localEngine === "parakeet" ? "nvidia" : "whisper", model);

@@ -33,7 +33,7 @@ test.each<[string, Parameters<typeof assignSpeech>, Parameters<typeof assignText
 		keys: [getSettings().customTranscriptionApiKey, getSettings().textAgentCustomApiKey],
 	});
 	const before = inForce();
-	for (const role of ["stt", "llm"] as const) writeDraft(role, readDraft(role));
+	for (const role of ["speech", "text"] as const) writeDraft(role, readDraft(role));
 	expect(inForce()).toEqual(before);
 });
 
@@ -53,7 +53,7 @@ test("servers that an earlier version knew beside a provider stay, by the set-up
 	const before = inForce();
 	expect(before).toMatchObject([{ address }, { address }]);
 	const office = { id: "office", name: "Office", ...captureCurrentPreset() };
-	for (const role of ["stt", "llm"] as const) writeDraft(role, readDraft(role));
+	for (const role of ["speech", "text"] as const) writeDraft(role, readDraft(role));
 	expect(inForce()).toEqual(before);
 	assignSpeech(onThisComputer("whisper", "base"));
 	assignTextAgent(readBy("local"));
@@ -65,7 +65,7 @@ test("whoever has left a server of their own finds its address, key and model in
 	const nas = "http://nas.local:1/v1";
 	assignSpeech(byService("custom", "large", nas), "s");
 	assignSpeech(byService("groq", "whisper-large-v3"));
-	const { provider, server, models } = readDraft("stt");
+	const { provider, server, models } = readDraft("speech");
 	expect([provider, server, models.custom]).toEqual(["groq", { address: nas, key: "s" }, "large"]);
 });
 
@@ -73,7 +73,7 @@ test("a key that a locked keyring hides isn't replaced by none", () => {
 	assignTextAgent(readBy("custom", "m", address), "t");
 	const save = vi.fn<(key: string) => void>();
 	useSettingsStore.setState({ textAgentCustomApiKey: "", setTextAgentCustomApiKey: save });
-	writeDraft("llm", readDraft("llm"));
+	writeDraft("text", readDraft("text"));
 	expect(save).not.toHaveBeenCalled();
 });
 

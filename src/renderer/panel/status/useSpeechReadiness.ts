@@ -9,6 +9,7 @@ import { useTierInstall } from "#renderer/catalogue/useTierInstall.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { SpeechReadiness } from "#types/speechReadiness.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { describeReadiness, type ReadinessWords } from "#utils/speech/speechReadiness.ts";
@@ -23,13 +24,13 @@ export function useSpeechReadiness(): ReadinessWords | null {
 /** The same of the language model. */
 export function useLanguageReadiness(): ReadinessWords | null {
 	const { provider, model } = useSettingsStore(useShallow(selectTextReader));
-	return useReadiness("language", provider === "local" ? model : "");
+	return useReadiness("text", provider === "local" ? model : "");
 }
 
-function useReadiness(of: "speech" | "language", model: string): ReadinessWords | null {
+function useReadiness(of: EngineRole, model: string): ReadinessWords | null {
 	const { t } = useTranslation();
 	const coming = useComing(of);
-	const isNoneChosen = useSettingsStore((settings) => of === "language" && !isTextAgentAssigned(settings));
+	const isNoneChosen = useSettingsStore((settings) => of === "text" && !isTextAgentAssigned(settings));
 	const [readiness, setReadiness] = useState<SpeechReadiness>({ state: "ready" });
 	const isAsked = model !== "";
 
@@ -54,11 +55,12 @@ function useReadiness(of: "speech" | "language", model: string): ReadinessWords 
 	return isAsked ? describeReadiness(readiness, t, of) : null;
 }
 
+const STAGES = { speech: "speech", text: "language" } as const;
 /** The model of a preset that is being installed, which the settings name only once it is here. */
-function useComing(of: "speech" | "language"): SpeechReadiness | null {
+function useComing(of: EngineRole): SpeechReadiness | null {
 	const isInstalling = usePresetInstall(({ status }) => status === "installing");
 	const { stage, currentModelId } = useTierInstall();
 	const job = useDownloadJobs().find(({ modelId }) => modelId === currentModelId);
-	if (!isInstalling || stage !== of) return null;
+	if (!isInstalling || stage !== STAGES[of]) return null;
 	return { state: "fetching", received: job?.receivedBytes ?? 0, total: job?.totalBytes ?? 0 };
 }

@@ -13,6 +13,7 @@ import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { SectionHead } from "#renderer/ui/Rows.tsx";
 import { Tabs } from "#renderer/ui/Tabs.tsx";
+import { MODEL_ROLES } from "#utils/catalogue/engineRole.ts";
 import { entryOf } from "#utils/catalogue/presets/engineRoutes.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
@@ -75,27 +76,27 @@ function ActiveModels({ onTabChange }: Pick<ModelSelectionSectionProps, "onTabCh
 	const speechModel = speech.model || speech.address; // which may choose the model itself
 	const languageModel = language.model || language.address;
 	const lines = {
-		stt: speechModel && `${speechEngine} · ${speechModel}`,
-		llm: languageModel && `${languageEngine} · ${languageModel}`,
+		speech: speechModel && `${speechEngine} · ${speechModel}`,
+		text: languageModel && `${languageEngine} · ${languageModel}`,
 	};
-	const waiting = { stt: useSpeechReadiness(), llm: useLanguageReadiness() };
+	const waiting = { speech: useSpeechReadiness(), text: useLanguageReadiness() };
 	return (
 		<div className="panel mb-3">
 			<div className="setting">
 				<div>
 					<b className="font-semibold">{t(`${text}.activeBannerTitle`)}</b>
-					{(["stt", "llm"] as const).map((kind) => (
-						<small key={kind} className="wrap-anywhere">
-							{t(`${text}.tabs.${kind}`)}:{" "}
-							<span className="text-foreground">{lines[kind] || t(`${text}.noModelSelected`)}</span>
-							<WaitingLine waiting={waiting[kind]} />
+					{(["speech", "text"] as const).map((role) => (
+						<small key={role} className="wrap-anywhere">
+							{t(`${text}.tabs.${MODEL_ROLES[role]}`)}:{" "}
+							<span className="text-foreground">{lines[role] || t(`${text}.noModelSelected`)}</span>
+							<WaitingLine waiting={waiting[role]} />
 						</small>
 					))}
 				</div>
 				<ModelPresetMenu
 					className="w-72"
 					captureInFlight={useDictationCaptureInFlight()}
-					onNeedsKey={(of) => onTabChange(of === "text" ? "llm" : "stt")}
+					onNeedsKey={(of) => onTabChange(MODEL_ROLES[of])}
 				/>
 			</div>
 		</div>

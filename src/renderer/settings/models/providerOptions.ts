@@ -1,7 +1,7 @@
 import type { TFunction } from "i18next";
 import { useTranslation } from "react-i18next";
 import { findProvider } from "#config/providers.ts";
-import { type EngineRole, findOpenRole, useOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
+import { findOpenRole, useOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
 import type {
 	ModelProviderOption,
 	PanelModelOption,
@@ -9,6 +9,7 @@ import type {
 import { setterName } from "#renderer/settings/settingsState.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { type CatalogProviderOption, listCatalogProviders } from "#utils/catalogue/catalogOptions.ts";
+import { type EngineRole, MODEL_ROLES } from "#utils/catalogue/engineRole.ts";
 import { providerKeySetting } from "#utils/onboarding/engineForm.ts";
 
 const LOCAL_PROVIDER_OPTION: ModelProviderOption = {
@@ -61,6 +62,6 @@ export function useOtherKey(of: EngineRole): string | undefined {
 	if (!other) return undefined;
 	return t("settingsPage.modelSelection.otherKeyMissing", {
 		provider: findProvider(other)?.label ?? other,
-		tab: t(`settingsPage.modelSelection.tabs.${missing === "text" ? "llm" : "stt"}`),
+		tab: t(`settingsPage.modelSelection.tabs.${MODEL_ROLES[missing]}`),
 	});
 }

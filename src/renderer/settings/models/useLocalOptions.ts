@@ -1,5 +1,4 @@
 import { useTranslation } from "react-i18next";
-import type { EngineRole } from "#renderer/catalogue/chooseEngines.ts";
 import { goOnWithAnother, whenStillWanted } from "#renderer/catalogue/localChoice.ts";
 import type {
 	ModelProviderPanelProps,
@@ -8,6 +7,7 @@ import type {
 import type { ModelType } from "#renderer/catalogue/requestModel.ts";
 import { useInstalledModels } from "#renderer/catalogue/useInstalledModels.ts";
 import { useModelDownload } from "#renderer/catalogue/useModelDownload.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { type CatalogueModel, describeModel } from "./providerOptions.ts";
 
 type LocalOptions = ReturnType<typeof useLocalOptions> & {
