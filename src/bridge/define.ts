@@ -28,6 +28,8 @@ export interface EventRow<C extends string = string, P = unknown, D extends Deli
 	kind: "event";
 	channel: C;
 	delivery: D;
+	/** It waits for a page that doesn't listen yet: for ever, if nothing is said. */
+	lifeMs?: number;
 }
 /** The main process asks a page. One that has no answer says so at once, a busy one may take as long as the limit. */
 export interface QuestionRow<C extends string = string, F = AnyFunction> extends Carries<F> {
@@ -53,19 +55,27 @@ export const send = <const C extends string, F extends AnyFunction>(
 	channel: C,
 	_types: Carries<F>,
 ): SendRow<C, F> => ({ kind: "send", channel });
+type Life = Pick<EventRow, "lifeMs">;
+/** What it tells is over a moment later: a dictation would begin that nobody expects any more. */
+export const OF_THIS_MOMENT: Life = { lifeMs: 0 };
+/** Behind a first run or a sign-in nobody remembers for longer what was asked for. */
+export const EXPECTED_NOW: Life = { lifeMs: 30_000 };
 export const event = <const C extends string, P>(
 	channel: C,
 	_types: Carries<P>,
-): EventRow<C, P, "payload"> => ({ kind: "event", channel, delivery: "payload" });
-export const signal = <const C extends string>(channel: C): EventRow<C, void, "signal"> => ({
+	life?: Life,
+): EventRow<C, P, "payload"> => ({ kind: "event", channel, delivery: "payload", ...life });
+export const signal = <const C extends string>(channel: C, life?: Life): EventRow<C, void, "signal"> => ({
 	kind: "event",
 	channel,
 	delivery: "signal",
+	...life,
 });
 export const rawEvent = <const C extends string, P>(
 	channel: C,
 	_types: Carries<P>,
-): EventRow<C, P, "raw"> => ({ kind: "event", channel, delivery: "raw" });
+	life?: Life,
+): EventRow<C, P, "raw"> => ({ kind: "event", channel, delivery: "raw", ...life });
 export const question = <const C extends string, F extends AnyFunction>(
 	channel: C,
 	_types: Carries<F>,

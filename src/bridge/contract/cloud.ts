@@ -1,4 +1,4 @@
-import { as, domain, event, request } from "#bridge/define.ts";
+import { as, domain, EXPECTED_NOW, event, request } from "#bridge/define.ts";
 import type {
 	CloudApiRequest,
 	CloudHealth,
@@ -29,8 +29,8 @@ export const cloud = domain({
 	/** Null forgets it. */
 	saveAccountSession: request("save-account-session", as<(text: string | null) => void>()),
 	/** The whole address that the sign-in returned to. */
-	onSupabaseAuthCallback: event("supabase-auth-callback", as<string>()),
-	onWorkspaceInvitationToken: event("workspace-invitation-token", as<string>()),
+	onSupabaseAuthCallback: event("supabase-auth-callback", as<string>(), EXPECTED_NOW),
+	onWorkspaceInvitationToken: event("workspace-invitation-token", as<string>(), EXPECTED_NOW),
 
 	cloudHealthCheck: request("cloud-health-check", as<() => CloudHealth>()),
 	syncProviderModels: request("sync-provider-models", as<() => Result<{ data?: Record<string, unknown> }>>()),

@@ -1,4 +1,4 @@
-import { as, domain, event, question, request, send, signal } from "#bridge/define.ts";
+import { as, domain, event, OF_THIS_MOMENT, question, request, send, signal } from "#bridge/define.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
@@ -30,7 +30,7 @@ export type PasteOutcome = "pasted" | "copied" | "missed" | "elsewhere";
 /** From the press of the hotkey to the text in its place, and what is learned from its corrections. */
 export const dictation = domain({
 	// To the overlay only.
-	onToggleDictation: signal("toggle-dictation"),
+	onToggleDictation: signal("toggle-dictation", OF_THIS_MOMENT),
 	/** With the note that this one goes into, or null. */
 	onStartDictation: event("start-dictation", as<number | null>()),
 	onStopDictation: signal("stop-dictation"),

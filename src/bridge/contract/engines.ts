@@ -1,4 +1,4 @@
-import { as, domain, event, local, rawEvent, request, signal } from "#bridge/define.ts";
+import { as, domain, event, local, OF_THIS_MOMENT, rawEvent, request, signal } from "#bridge/define.ts";
 import type {
 	CudaDownloadProgress,
 	ParakeetDownloadProgressData,
@@ -49,7 +49,11 @@ export const engines = domain({
 		"download-whisper-model",
 		as<(modelName: string) => SpeechModelDownloadResult>(),
 	),
-	onWhisperDownloadProgress: rawEvent("whisper-download-progress", as<WhisperDownloadProgressData>()),
+	onWhisperDownloadProgress: rawEvent(
+		"whisper-download-progress",
+		as<WhisperDownloadProgressData>(),
+		OF_THIS_MOMENT,
+	),
 	checkModelStatus: request("check-model-status", as<(modelName: string) => WhisperModelResult>()),
 	listWhisperModels: request("list-whisper-models", as<() => WhisperModelsListResult>()),
 	deleteWhisperModel: request("delete-whisper-model", as<(modelName: string) => WhisperModelDeleteResult>()),
@@ -72,7 +76,11 @@ export const engines = domain({
 		"download-parakeet-model",
 		as<(modelName: string) => SpeechModelDownloadResult>(),
 	),
-	onParakeetDownloadProgress: rawEvent("parakeet-download-progress", as<ParakeetDownloadProgressData>()),
+	onParakeetDownloadProgress: rawEvent(
+		"parakeet-download-progress",
+		as<ParakeetDownloadProgressData>(),
+		OF_THIS_MOMENT,
+	),
 	checkParakeetModelStatus: request(
 		"check-parakeet-model-status",
 		as<(modelName: string) => ParakeetModelResult>(),
@@ -116,7 +124,7 @@ export const engines = domain({
 	downloadCudaWhisperBinary: request("download-cuda-whisper-binary", as<() => Outcome>()),
 	cancelCudaWhisperDownload: request("cancel-cuda-whisper-download", as<() => CancelDownloadResult>()),
 	deleteCudaWhisperBinary: request("delete-cuda-whisper-binary", as<() => Outcome>()),
-	onCudaDownloadProgress: event("cuda-download-progress", as<CudaDownloadProgress>()),
+	onCudaDownloadProgress: event("cuda-download-progress", as<CudaDownloadProgress>(), OF_THIS_MOMENT),
 	onCudaFallbackNotification: signal("cuda-fallback-notification"),
 
 	getWhisperVadConfig: request("whisper-vad-get-config", as<() => Result<{ config: WhisperVadSettings }>>()),

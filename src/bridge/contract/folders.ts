@@ -1,4 +1,4 @@
-import { as, domain, event, request } from "#bridge/define.ts";
+import { as, domain, EXPECTED_NOW, event, request } from "#bridge/define.ts";
 import type { Outcome, Result, Saved } from "#types/result.ts";
 import type { WorkspaceItem } from "#types/store.ts";
 import type { FolderNoteCount } from "#types/storeResults.ts";
@@ -20,7 +20,7 @@ export const folders = domain({
 		as<(enabled: boolean, customPath?: string, options?: { skipRebuild?: boolean }) => Outcome>(),
 	),
 	/** Once, until a file can be written again. */
-	onNoteFilesFailed: event("note-files-failed", as<{ path: string }>()),
+	onNoteFilesFailed: event("note-files-failed", as<{ path: string }>(), EXPECTED_NOW),
 	noteFilesSetPath: request("note-files-set-path", as<(path: string) => Outcome>()),
 	noteFilesRebuild: request("note-files-rebuild", as<() => Outcome>()),
 	noteFilesGetDefaultPath: request("note-files-get-default-path", as<() => string>()),

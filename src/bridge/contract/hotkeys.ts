@@ -1,4 +1,15 @@
-import { as, domain, event, pack, rawEvent, request, send, signal } from "#bridge/define.ts";
+import {
+	as,
+	domain,
+	EXPECTED_NOW,
+	event,
+	OF_THIS_MOMENT,
+	pack,
+	rawEvent,
+	request,
+	send,
+	signal,
+} from "#bridge/define.ts";
 import type {
 	HotkeyModeInfo,
 	HotkeyRegistrationResult,
@@ -38,8 +49,8 @@ export const hotkeys = domain({
 	unregisterCancelHotkey: request("unregister-cancel-hotkey", as<() => { success: true }>()),
 	onCancelHotkeyPressed: signal("cancel-hotkey-pressed"),
 
-	onGlobeKeyPressed: signal("globe-key-pressed"),
-	onGlobeKeyReleased: signal("globe-key-released"),
+	onGlobeKeyPressed: signal("globe-key-pressed", OF_THIS_MOMENT),
+	onGlobeKeyReleased: signal("globe-key-released", OF_THIS_MOMENT),
 	onHotkeyFallbackUsed: event(
 		"hotkey-fallback-used",
 		as<{ original: HotkeyString; fallback: HotkeyString }>(),
@@ -59,7 +70,7 @@ export const hotkeys = domain({
 	checkAccessibilityTrusted: request("check-accessibility-trusted", as<() => boolean>()),
 	onSettingUpdated: event("setting-updated", as<SettingUpdate>()),
 	/** The section to open at, if any. */
-	onShowSettings: event("show-settings", as<string | undefined>()),
+	onShowSettings: event("show-settings", as<string | undefined>(), EXPECTED_NOW),
 
 	notifyActivationModeChanged: send("activation-mode-changed", as<(mode: ActivationMode) => void>()),
 	notifyHotkeyChanged: send("hotkey-changed", as<(hotkey: HotkeyString) => void>()),

@@ -1,4 +1,4 @@
-import { as, domain, event, request, signal } from "#bridge/define.ts";
+import { as, domain, EXPECTED_NOW, event, request, signal } from "#bridge/define.ts";
 import type { ChatHandoff, ChatPopoutState, ConversationChange } from "#types/chat.ts";
 import type { LiveCallCatchUp, LiveCallRefusal, LiveCallSnapshot, LiveCallUpdate } from "#types/liveCall.ts";
 import type { Failure } from "#types/result.ts";
@@ -48,8 +48,8 @@ export const liveCall = domain({
 	onChatPopoutHandoffPending: signal("chat-popout-handoff-pending"),
 	onChatPopoutLiveOpenPending: signal("chat-popout-live-open-pending"),
 	onChatPopoutHandBack: signal("chat-popout-hand-back"),
-	onChatPanelHandoffPending: signal("chat-panel-handoff-pending"),
-	onChatPopoutState: event("chat-popout-state", as<ChatPopoutState>()),
+	onChatPanelHandoffPending: signal("chat-panel-handoff-pending", EXPECTED_NOW),
+	onChatPopoutState: event("chat-popout-state", as<ChatPopoutState>(), EXPECTED_NOW),
 	/** Every window hears of it but the one that made the change. */
 	onAgentConversationChanged: event("agent-conversation-changed", as<ConversationChange>()),
 });

@@ -1,4 +1,4 @@
-import { as, domain, event, rawEvent, request } from "#bridge/define.ts";
+import { as, domain, event, OF_THIS_MOMENT, rawEvent, request } from "#bridge/define.ts";
 import type { DownloadJob, LLMDownloadProgressEvent } from "#types/downloads.ts";
 import type { Failure, Outcome, Result, Saved } from "#types/result.ts";
 import type {
@@ -37,7 +37,11 @@ export const models = domain({
 		as<() => { available: true } | (Omit<ModelFailure, "success"> & { available: false })>(),
 	),
 	modelCancelDownload: request("model-cancel-download", as<(modelId: string) => Outcome>()),
-	onModelDownloadProgress: rawEvent("model-download-progress", as<LLMDownloadProgressEvent>()),
+	onModelDownloadProgress: rawEvent(
+		"model-download-progress",
+		as<LLMDownloadProgressEvent>(),
+		OF_THIS_MOMENT,
+	),
 
 	getDownloadJobs: request("download-jobs-get", as<() => DownloadJob[]>()),
 	/** Success: it was told to stop. The job's last state follows. */

@@ -1,4 +1,4 @@
-import { as, domain, event, request, signal } from "#bridge/define.ts";
+import { as, domain, EXPECTED_NOW, event, request, signal } from "#bridge/define.ts";
 import type { MeetingDetection, MeetingNoteNavigation } from "#types/meetings.ts";
 import type {
 	AppMenuAction,
@@ -41,14 +41,15 @@ export const notices = domain({
 		"get-pending-meeting-note-navigation",
 		as<() => MeetingNoteNavigation | null>(),
 	),
-	onMeetingNoteNavigationPending: signal("meeting-note-navigation-pending"),
+	onMeetingNoteNavigationPending: signal("meeting-note-navigation-pending", EXPECTED_NOW),
 	consumePendingNoteRecordingToggle: request("consume-pending-note-recording-toggle", as<() => boolean>()),
-	onNoteRecordingTogglePending: signal("note-recording-toggle-pending"),
+	onNoteRecordingTogglePending: signal("note-recording-toggle-pending", EXPECTED_NOW),
 	onNavigateToNote: event(
 		"navigate-to-note",
 		as<{ noteId: number; folderId: number | null; isSpoken?: boolean }>(),
+		EXPECTED_NOW,
 	),
-	onAppMenuAction: event("app-menu-action", as<{ action: AppMenuAction }>()),
+	onAppMenuAction: event("app-menu-action", as<{ action: AppMenuAction }>(), EXPECTED_NOW),
 
 	onUpdateNotificationData: event("update-notification-data", as<UpdateNotificationData>()),
 	getUpdateNotificationData: request(
@@ -72,8 +73,12 @@ export const notices = domain({
 		>(),
 	),
 	notifyRecordingStopped: request("notify-recording-stopped", as<() => Result>()),
-	onAppNotification: event("app-notification", as<AppNotification>()),
-	onAppNotificationPrefOff: event("app-notification-pref-off", as<{ key: keyof NotificationPreferences }>()),
+	onAppNotification: event("app-notification", as<AppNotification>(), EXPECTED_NOW),
+	onAppNotificationPrefOff: event(
+		"app-notification-pref-off",
+		as<{ key: keyof NotificationPreferences }>(),
+		EXPECTED_NOW,
+	),
 	onRecordingNoticeData: event("recording-notice-data", as<RecordingNoticeData>()),
 	getRecordingNoticeData: request("get-recording-notice-data", as<() => RecordingNoticeData | null>()),
 	recordingNoticeReady: request("recording-notice-ready", as<() => { success: true }>()),

@@ -1,4 +1,4 @@
-import { as, domain, event, request } from "#bridge/define.ts";
+import { as, domain, event, OF_THIS_MOMENT, request } from "#bridge/define.ts";
 import type { LlamaVulkanDownloadProgress } from "#types/downloads.ts";
 import type { LlamaServerStatus, LlamaVulkanStatus, VulkanGpuResult } from "#types/engines.ts";
 import type { EnterpriseReasoningConfig, ReasoningConfig } from "#types/reasoning.ts";
@@ -65,5 +65,9 @@ export const reasoning = domain({
 		"delete-llama-vulkan-binary",
 		as<() => Result<{ deletedCount: number }>>(),
 	),
-	onLlamaVulkanDownloadProgress: event("llama-vulkan-download-progress", as<LlamaVulkanDownloadProgress>()),
+	onLlamaVulkanDownloadProgress: event(
+		"llama-vulkan-download-progress",
+		as<LlamaVulkanDownloadProgress>(),
+		OF_THIS_MOMENT,
+	),
 });

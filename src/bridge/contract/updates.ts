@@ -1,4 +1,4 @@
-import { as, domain, rawEvent, request, signal } from "#bridge/define.ts";
+import { as, domain, EXPECTED_NOW, rawEvent, request, signal } from "#bridge/define.ts";
 import type {
 	AppVersionResult,
 	ManualUpdatePlan,
@@ -19,11 +19,11 @@ export const updates = domain({
 	getAppVersion: request("get-app-version", as<() => AppVersionResult>()),
 	getUpdateStatus: request("get-update-status", as<() => UpdateStatusResult>()),
 	getUpdateInfo: request("get-update-info", as<() => UpdateInfoResult | null>()),
-	onUpdateAvailable: rawEvent("update-available", as<UpdateOffer>()),
-	onUpdateNotAvailable: rawEvent("update-not-available", as<UpdateInfoResult>()),
-	onUpdateDownloaded: rawEvent("update-downloaded", as<UpdateOffer>()),
-	onUpdateDownloadProgress: rawEvent("update-download-progress", as<UpdateDownloadProgress>()),
-	onUpdateError: rawEvent("update-error", as<{ message: string }>()),
+	onUpdateAvailable: rawEvent("update-available", as<UpdateOffer>(), EXPECTED_NOW),
+	onUpdateNotAvailable: rawEvent("update-not-available", as<UpdateInfoResult>(), EXPECTED_NOW),
+	onUpdateDownloaded: rawEvent("update-downloaded", as<UpdateOffer>(), EXPECTED_NOW),
+	onUpdateDownloadProgress: rawEvent("update-download-progress", as<UpdateDownloadProgress>(), EXPECTED_NOW),
+	onUpdateError: rawEvent("update-error", as<{ message: string }>(), EXPECTED_NOW),
 	/** The control panel shows how to update by hand. */
-	onOpenManualUpdate: signal("open-manual-update"),
+	onOpenManualUpdate: signal("open-manual-update", EXPECTED_NOW),
 });

@@ -8,7 +8,7 @@ import { meetingModeBounds, shrinkInto } from "#utils/windows/placement.ts";
 import { bringIntoReach } from "./keepOnScreen.ts";
 import type { Pages } from "./pages.ts";
 import { pending } from "./pending.ts";
-import type { EventValue } from "./sendEvent.ts";
+import { type EventValue, isStillWanted } from "./sendEvent.ts";
 import { CONTROL_PANEL_MINIMUM, CONTROL_PANEL_SIZE, SPLASH_WINDOW_SIZE } from "./windowConfig.ts";
 import type { WindowsContext } from "./windowsContext.ts";
 
@@ -16,8 +16,6 @@ import type { WindowsContext } from "./windowsContext.ts";
 const SHOW_FALLBACK_MS = 10_000;
 const SPLASH_LIMIT_MS = 15_000;
 const CRASH_PAUSE_MS = 1000;
-/** Behind a first run or a sign-in nobody remembers for longer what was asked for. */
-const REQUEST_LIMIT_MS = 30_000;
 const CRASHES = new Set(["crashed", "killed", "oom"]);
 
 interface ControlPanelNeeds {
@@ -45,13 +43,16 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	let splashTimer: NodeJS.Timeout | undefined;
 	/** When the page's splash was over: until then it is only loading, which takes long on a busy computer. */
 	let begunAt = Number.POSITIVE_INFINITY;
-	const isRecent = (askedAt: number) => Date.now() - Math.max(askedAt, begunAt) < REQUEST_LIMIT_MS;
+	const isExpected = (channel: keyof BridgeEvents, askedAt: number) =>
+		isStillWanted(channel, Math.max(askedAt, begunAt));
 	let preMeeting: { bounds: Rect; isMaximized: boolean } | null = null;
 	const noteNavigation = pending<MeetingNoteNavigation | null>(
 		null,
-		(navigation, askedAt) => isRecent(askedAt) || isStillOn(navigation),
+		(navigation, askedAt) => isExpected("meeting-note-navigation-pending", askedAt) || isStillOn(navigation),
 	);
-	const recordingToggle = pending(false, (_isPressed, askedAt) => isRecent(askedAt));
+	const recordingToggle = pending(false, (_isPressed, askedAt) =>
+		isExpected("note-recording-toggle-pending", askedAt),
+	);
 
 	const loadControlPanel = async () => {
 		const window = manager.controlPanelWindow;
@@ -201,7 +202,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		const page = manager.controlPanelWindow?.page;
 		if (!page) return false;
 		const askedAt = Date.now();
-		page.send(channel, value[0], () => isRecent(askedAt));
+		page.send(channel, value[0], () => isExpected(channel, askedAt));
 		return true;
 	};
 

@@ -1,5 +1,5 @@
-import type { BridgeEvents } from "#bridge/appBridge.ts";
-import type { Answer, Asked, QuestionRow } from "#bridge/define.ts";
+import { type BridgeEvents, contract } from "#bridge/appBridge.ts";
+import type { Answer, Asked, QuestionRow, Row } from "#bridge/define.ts";
 import type { ShellPage } from "#types/shell.ts";
 
 /** Signals carry nothing. */
@@ -7,24 +7,24 @@ export type EventValue<C extends keyof BridgeEvents> = undefined extends BridgeE
 	? [value?: BridgeEvents[C]]
 	: [value: BridgeEvents[C]];
 
-/** What they tell is over a moment later: a dictation would begin that nobody expects any more. */
-const OF_THIS_MOMENT: ReadonlySet<keyof BridgeEvents> = new Set([
-	"toggle-dictation",
-	"globe-key-pressed",
-	"globe-key-released",
-	"whisper-download-progress",
-	"parakeet-download-progress",
-	"model-download-progress",
-	"cuda-download-progress",
-	"llama-vulkan-download-progress",
-]);
+const LIVES = new Map<string, number | undefined>(
+	Object.values(contract)
+		.flatMap((table): Row[] => Object.values(table))
+		.flatMap((row) => (row.kind === "event" ? [[row.channel, row.lifeMs]] : [])),
+);
+/** Whether somebody still wants an event that its page could have taken since then. */
+export const isStillWanted = (channel: keyof BridgeEvents, since: number): boolean =>
+	Date.now() - since < (LIVES.get(channel) ?? Number.POSITIVE_INFINITY);
 
 /** To one page. It waits until somebody there listens. */
 export const sendEvent = <C extends keyof BridgeEvents>(
 	page: Pick<ShellPage, "send"> | undefined,
 	channel: C,
 	...[value]: EventValue<C>
-): void => page?.send(channel, value, OF_THIS_MOMENT.has(channel) ? () => false : undefined);
+): void => {
+	const sentAt = Date.now();
+	page?.send(channel, value, () => isStillWanted(channel, sentAt));
+};
 
 /** What is wrong with this computer, to one page. It waits only as long as it is true: the user may have mended it meanwhile. */
 export const sendWhileTrue = (
