@@ -2,7 +2,7 @@ import type { ChildProcess } from "node:child_process";
 import { type FSWatcher, readdirSync, readFileSync, watch } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { type AppFolders, hearLines } from "#helpers/app/processes/helperPrograms.ts";
+import { type AppFolders, readLines } from "#helpers/app/processes/helperPrograms.ts";
 import { findSoundHelper } from "#helpers/meetings/capture/linuxPortalAudioManager.ts";
 import { hasEnded, startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
@@ -85,7 +85,7 @@ export class BrowserSound {
 		this.moves.on("error", ({ message }) =>
 			debugLogger.warn("Nothing watches the sound server", { message }),
 		);
-		hearLines(this.moves.stdout, this.onServer);
+		readLines(this.moves.stdout, this.onServer);
 	}
 	private greetServer(): void {
 		if (!this.hadSound) {

@@ -8,7 +8,7 @@ const SAME_PLACE_MS = 120_000;
 /** Until the window that was clicked has the keyboard. */
 const FOCUS_MS = 150;
 
-interface HeardPress {
+interface NotedPress {
 	at: number;
 	isHarmless: boolean;
 	/** Which has got it, once that is known. */
@@ -20,7 +20,7 @@ interface HeardPress {
  * to dictate again.
  */
 export class CaretWatch {
-	private presses: HeardPress[] = [];
+	private presses: NotedPress[] = [];
 	private readonly ends = new Map<number, { text: string; at: number; forget: Remover }>();
 	private stop: Remover | undefined;
 
@@ -33,7 +33,7 @@ export class CaretWatch {
 		this.ends.get(window)?.forget();
 		const input = this.input();
 		// Where the system doesn't tell of presses, nobody knows.
-		this.stop ??= input.followPresses?.((kind) => this.hear(kind));
+		this.stop ??= input.followPresses?.((kind) => this.notePress(kind));
 		if (!this.stop) return;
 		const forget = () => {
 			clearTimeout(limit);
@@ -45,8 +45,8 @@ export class CaretWatch {
 		const limit = setTimeout(forget, SAME_PLACE_MS).unref();
 		this.ends.set(window, { text, at: performance.now(), forget });
 	}
-	private hear(kind: Press): void {
-		const press: HeardPress = { at: performance.now(), isHarmless: kind === "aside" };
+	private notePress(kind: Press): void {
+		const press: NotedPress = { at: performance.now(), isHarmless: kind === "aside" };
 		this.presses.push(press);
 		const find = async () => {
 			if (kind === "click") await pause(FOCUS_MS, undefined, { ref: false });

@@ -43,7 +43,7 @@ export class FieldWatch {
 		child.stdout?.setEncoding("utf8").on("data", (printed: string) => {
 			const lines = (rest + printed).split("\n");
 			rest = lines.pop() ?? ""; // half a value would look like a correction
-			for (const line of lines) this._hear(line.replace(/\r$/, ""));
+			for (const line of lines) this._readLine(line.replace(/\r$/, ""));
 		});
 		child.stderr?.setEncoding("utf8").on("data", (text) => debugLogger.debug("The watcher", text, "edits"));
 		return new Promise((resolve) => {
@@ -51,7 +51,7 @@ export class FieldWatch {
 		});
 	}
 
-	private _hear(line: string): void {
+	private _readLine(line: string): void {
 		if (line.startsWith(ENCODED)) {
 			const payload = line.slice(ENCODED.length);
 			const bytes = Buffer.from(payload, "base64");

@@ -3,8 +3,8 @@ import { once } from "node:events";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import {
 	type AppFolders,
-	hearLines,
 	makeExecutable,
+	readLines,
 	resolveHelperBinary,
 } from "#helpers/app/processes/helperPrograms.ts";
 import { hasEnded, killProcess, startProcess } from "#shell/processes/startProcess.ts";
@@ -115,7 +115,7 @@ export class MeetingAecManager {
 			const fail = (error: Error) => {
 				if (!this.stopping.has(child)) this.sinks.onError?.(error);
 			};
-			hearLines(child.stderr, (text) => {
+			readLines(child.stderr, (text) => {
 				const line = parseStatusLine(text);
 				if (!line) this.log.warn("[MeetingAecManager] Non-JSON stderr output", { line: text }, "meeting");
 				else if (line.type === "start") {

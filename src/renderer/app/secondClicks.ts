@@ -7,7 +7,7 @@ const nameOf = (control: Element | null) => control?.ariaLabel ?? control?.textC
  */
 export function keepSecondClicks(): void {
 	let first: Element | null = null;
-	const hear = (event: MouseEvent) => {
+	const onClick = (event: MouseEvent) => {
 		const found = event.target instanceof Element ? event.target.closest(CONTROLS) : null;
 		const control = found instanceof HTMLLabelElement ? found.control : found; // which gets a click of its own
 		if (event.detail === 1) first = control;
@@ -18,5 +18,5 @@ export function keepSecondClicks(): void {
 			event.stopImmediatePropagation();
 		}
 	};
-	addEventListener("click", hear, true);
+	addEventListener("click", onClick, true);
 }

@@ -8,7 +8,7 @@ type Send = (channel: string, ...args: unknown[]) => void;
 export function guardPage(transport: PageTransport): void {
 	const send: Send = (channel, ...args) => transport.send(channel, args);
 	guardKeys(send);
-	hearMenuKey(send);
+	watchMenuKey(send);
 	guardLinks(send);
 	guardClosing();
 	addEventListener("contextmenu", preventUnseen, true);
@@ -43,7 +43,7 @@ function guardKeys(send: Send): void {
 }
 
 /** Alt, pressed and released alone, opens the application menu. */
-function hearMenuKey(send: Send): void {
+function watchMenuKey(send: Send): void {
 	let pressedAt: number | null = null;
 	const forget = () => {
 		pressedAt = null;

@@ -44,16 +44,16 @@ export function createPageTransport(): PageTransport {
 	const post = (message: PageMessage) => {
 		for (const packet of encodeMessage(message, base64)) postPacket(packet);
 	};
-	const tellHeard = () => {
+	const tellChannels = () => {
 		if (untold?.length) post(["listens", untold.splice(0)]);
 	};
 	/** What is heard is told first: events that a request brings about must come before its reply. */
 	const send = (message: PageMessage) => {
-		tellHeard();
+		tellChannels();
 		post(message);
 	};
-	const hear = (channel: string) => {
-		if (untold?.push(channel) === 1) queueMicrotask(tellHeard);
+	const listenTo = (channel: string) => {
+		if (untold?.push(channel) === 1) queueMicrotask(tellChannels);
 	};
 	const answer = async (id: number, channel: string, args: unknown[]) => {
 		let value: unknown;
@@ -102,11 +102,11 @@ export function createPageTransport(): PageTransport {
 		request,
 		send: (channel, args) => send(["send", channel, args]),
 		subscribe: (channel, listener) => {
-			hear(channel);
+			listenTo(channel);
 			return listeners.add(channel, listener);
 		},
 		answer: (channel, answerer) => {
-			hear(channel);
+			listenTo(channel);
 			return answerers.add(channel, answerer);
 		},
 		listen: () => {

@@ -156,7 +156,7 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 
 	/** Again, when the computer's sound has joined. */
 	const announce = (capture: Capture) => {
-		const { phase, target, isSystemAudioHeard: systemAudioActive, isConversation } = capture;
+		const { phase, target, isSystemAudioRecorded: systemAudioActive, isConversation } = capture;
 		if (phase !== "recording" && phase !== "streaming") return;
 		const notice = { noteId: target.noteId, systemAudioActive, isConversation };
 		tell("The recording notice could not be shown", bridge.notifyRecordingStarted(notice));
@@ -243,7 +243,8 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 		const wasRecording = audio.getState().isRecording;
 		const isStopped = audio.stopRecording();
 		// As long as the computer is heard, the tone would be the others' too.
-		const isUnheard = current?.isSystemAudioHeard && Promise.all([current.released, current.leaveOthers()]);
+		const isUnheard =
+			current?.isSystemAudioRecorded && Promise.all([current.released, current.leaveOthers()]);
 		if (isStopped && wasRecording && !isOverheard()) void Promise.resolve(isUnheard).then(playStopCue);
 		return isStopped;
 	};

@@ -59,7 +59,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 	const button = useRef<HTMLButtonElement>(null);
 	const [capture] = useState(() => new KeyCapture(platform));
 	const accepted = useRef<HotkeyString | null>(null);
-	const hasHeard = useRef(false);
+	const hasPressed = useRef(false);
 	const [isCapturing, setIsCapturing] = useState(false);
 	const [labels, setLabels] = useState<string[]>([]);
 	/** A new object each time: the same refusal again stands as long as the first. */
@@ -98,7 +98,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 
 	const start = () => {
 		capture.reset();
-		hasHeard.current = false;
+		hasPressed.current = false;
 		setMessage(null);
 		setIsCapturing(true);
 		setListening(true, null);
@@ -123,8 +123,8 @@ export function HotkeyInput(props: HotkeyInputProps) {
 		event.stopPropagation();
 		const isAlone = !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey;
 		if (event.code === "Escape" && isAlone) return button.current?.blur();
-		const isFirst = !hasHeard.current;
-		hasHeard.current = true;
+		const isFirst = !hasPressed.current;
+		hasPressed.current = true;
 		// It listens already, which whoever presses a button by its keys can't know.
 		if (isFirst && PRESSING.includes(event.code)) return;
 		submit(listen(event));

@@ -213,7 +213,7 @@ export class MeetingRecorder {
 	/** Tells the user, who tells the others; again, when the computer's sound has joined. */
 	private announce(recording: Recording): void {
 		if (recording.phase !== "recording") return;
-		const { note, isSystemAudioHeard: systemAudioActive } = recording;
+		const { note, isSystemAudioRecorded: systemAudioActive } = recording;
 		const notice = { noteId: note.noteId, systemAudioActive, isConversation: true };
 		tell("The recording notice could not be shown", this.main.notifyRecordingStarted(notice));
 	}

@@ -8,13 +8,13 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 export const useRunningRecordings = create<readonly RunningRecording[]>(() => []);
 
 export function followRunningRecordings(): void {
-	let hasHeard = false;
+	let hasNews = false;
 	bridge.onRunningRecordingsChanged((recordings) => {
-		hasHeard = true;
+		hasNews = true;
 		useRunningRecordings.setState(recordings, true);
 	});
 	inBackground(logger, "What is being recorded", async () => {
 		const recordings = await bridge.getRunningRecordings();
-		if (!hasHeard) useRunningRecordings.setState(recordings, true);
+		if (!hasNews) useRunningRecordings.setState(recordings, true);
 	});
 }

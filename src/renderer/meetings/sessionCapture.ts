@@ -7,9 +7,9 @@ import {
 	openAudioContext,
 	openDeafNode,
 } from "#renderer/dictation/capture/captureNode.ts";
-import { HeardMicrophone } from "#renderer/dictation/capture/heardMicrophone.ts";
 import type { Holder } from "#renderer/dictation/capture/holder.ts";
 import type { Microphone } from "#renderer/dictation/capture/microphone.ts";
+import { RecordedMicrophone } from "#renderer/dictation/capture/recordedMicrophone.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { MeetingStreamingOptions, OneOnOneAttendee, RecordingKind } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
@@ -88,19 +88,19 @@ export class SessionCapture {
 		const listening = options.streaming && this.stream(token, options.noteId, options.streaming);
 		listening?.catch(() => {}); // the microphone may fail first
 		// It may have to ask first, and what is said meanwhile counts.
-		const computer = options.isDictation ? undefined : this.hearComputer(token);
+		const computer = options.isDictation ? undefined : this.recordComputer(token);
 		try {
-			await this.hearMicrophone(token);
+			await this.recordMicrophone(token);
 			void computer?.then(({ failure }) => this.tellOf(failure));
 		} catch (error) {
-			if (!(await computer)?.isHeard) throw error;
+			if (!(await computer)?.isRecorded) throw error;
 			this.onMicrophoneLost(error);
 		}
 		await listening;
 	}
 	/** In a dictation, after the tone that begins it: that would be recorded as theirs. */
-	hearOthers(): void {
-		if (this.token) void this.hearComputer(this.token);
+	recordOthers(): void {
+		if (this.token) void this.recordComputer(this.token);
 	}
 	/** And before the tone that ends it. */
 	async leaveOthers(): Promise<void> {
@@ -165,19 +165,19 @@ export class SessionCapture {
 		else this.events.onError(failure);
 	}
 
-	private async hearMicrophone(token: string): Promise<void> {
+	private async recordMicrophone(token: string): Promise<void> {
 		const { owner, bridge, microphone } = this;
 		const context = openAudioContext({ sampleRate: SAMPLE_RATE });
 		const opened = this.openNode({ token, source: "mic", context });
 		opened.catch(() => {}); // the microphone may fail first
 		const lost = captureError("notes.capture.microphoneLost").title;
 		owner.hold(() => this.events.onRecovered?.(lost)); // nobody needs to connect one any more
-		const heard = new HeardMicrophone(
+		const chosen = new RecordedMicrophone(
 			owner,
 			{ bridge, microphone },
 			{
 				orSelected: true,
-				hear: async (stream, input, ready) => {
+				record: async (stream, input, ready) => {
 					const node = await opened;
 					if (!node || input.isReleased) return;
 					this.analyser ??= new AnalyserNode(node.context, { fftSize: 256, smoothingTimeConstant: 0.4 });
@@ -191,7 +191,7 @@ export class SessionCapture {
 				onLost: (error) => this.onMicrophoneLost(error),
 			},
 		);
-		await heard.start();
+		await chosen.start();
 	}
 	private onMicrophoneLost(error?: unknown): void {
 		if (this.owner.isReleased) return;
@@ -201,26 +201,26 @@ export class SessionCapture {
 	}
 
 	/** Without it the microphone's words are still worth having. */
-	private async hearComputer(token: string): Promise<{ isHeard: boolean; failure?: string }> {
+	private async recordComputer(token: string): Promise<{ isRecorded: boolean; failure?: string }> {
 		const answer = await settle(this.bridge.batchRecordingStartSystemCapture({ token }));
-		if (this.owner.isReleased) return { isHeard: false };
+		if (this.owner.isReleased) return { isRecorded: false };
 		const strategy = answer.success ? answer.systemAudioStrategy : undefined;
-		const isHeard =
+		const isRecorded =
 			(answer.success && answer.systemAudioArmed) ||
-			(strategy === "loopback" && (await this.hearDisplay(token)));
+			(strategy === "loopback" && (await this.recordDisplay(token)));
 		if (!answer.success) logger.warn("System audio capture failed", { error: answer.error }, "meeting");
-		if (isHeard && !this.owner.isReleased) {
-			this.owner.isSystemAudioHeard = true;
+		if (isRecorded && !this.owner.isReleased) {
+			this.owner.isSystemAudioRecorded = true;
 			this.events.onSystemAudio();
 		}
-		return { isHeard, ...(!answer.success && { failure: answer.error }) };
+		return { isRecorded, ...(!answer.success && { failure: answer.error }) };
 	}
 	private tellOf(failure?: string): void {
 		if (failure === undefined || this.owner.isReleased) return;
 		this.events.onError(captureError("notes.capture.systemAudioLost", failure));
 	}
 	/** Where only a window can. */
-	private async hearDisplay(token: string): Promise<boolean> {
+	private async recordDisplay(token: string): Promise<boolean> {
 		try {
 			const stream = await captureDisplayAudio();
 			const { owner } = this;

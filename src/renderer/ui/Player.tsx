@@ -27,8 +27,8 @@ export function Player({ src, duration, onFail, ref, className }: PlayerProps) {
 	const sound = useRef<HTMLAudioElement>(null);
 	const [isPlaying, setIsPlaying] = useState(false);
 	const [time, setTime] = useState(0);
-	const [heardDuration, setHeardDuration] = useState(0);
-	const length = duration ?? heardDuration;
+	const [playedDuration, setPlayedDuration] = useState(0);
+	const length = duration ?? playedDuration;
 	const play = () => void sound.current?.play().catch(() => {}); // what can't be played at all fails below
 	const seek = (seconds: number) => {
 		setTime(seconds);
@@ -54,7 +54,7 @@ export function Player({ src, duration, onFail, ref, className }: PlayerProps) {
 				onPause={() => setIsPlaying(false)}
 				onTimeUpdate={(event) => setTime(event.currentTarget.currentTime)}
 				onDurationChange={({ currentTarget: { duration } }) =>
-					setHeardDuration(Number.isFinite(duration) ? duration : 0)
+					setPlayedDuration(Number.isFinite(duration) ? duration : 0)
 				}
 				onError={onFail}
 			/>

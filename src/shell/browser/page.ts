@@ -53,7 +53,7 @@ export const eventOf = (channel: string, value?: unknown): MainMessage => [
 	value === undefined ? [] : [value],
 ];
 
-interface UnheardEvent {
+interface UnsentEvent {
 	channel: string;
 	packets: Packet[];
 	isStillWanted: () => boolean;
@@ -76,7 +76,7 @@ export class Page implements ShellPage {
 	private frameId = "";
 	private stream: PageStream | null = null;
 	/** Events for this page alone, in their order. They wait for somebody in it who listens. */
-	private unheard: UnheardEvent[] = [];
+	private unsent: UnsentEvent[] = [];
 	private pageGuard: PageGuard | null = null;
 	private loadedDocument = "";
 	/** Settles once the browser does for each document what `attach` asks of it. */
@@ -229,9 +229,9 @@ export class Page implements ShellPage {
 
 	send(channel: string, value?: unknown, isStillWanted = () => true): void {
 		const packets = packetsOf(eventOf(channel, value));
-		if (this.stream?.hears(channel)) this.stream.send(packets);
+		if (this.stream?.listensTo(channel)) this.stream.send(packets);
 		else if (!this.isDestroyed && isStillWanted())
-			this.unheard.push({ channel, packets: [...packets], isStillWanted });
+			this.unsent.push({ channel, packets: [...packets], isStillWanted });
 	}
 	/** For an event that was put into packets once for many pages. It doesn't wait. */
 	sendPackets(packets: Iterable<Packet>): void {
@@ -335,16 +335,16 @@ export class Page implements ShellPage {
 		const message = stream.read(call.payload);
 		if (!message) return;
 		if (message[0] === "answer") return stream.answered(message[1], message[2]);
-		if (message[0] === "listens") return this.heard(stream, message[1]);
+		if (message[0] === "listens") return this.sendUnsent(stream, message[1]);
 		this.parts.receive(this, message, stream);
 	}
 
-	private heard(stream: PageStream, channels: string[] | "all"): void {
+	private sendUnsent(stream: PageStream, channels: string[] | "all"): void {
 		stream.listens(channels);
-		const { unheard } = this;
-		this.unheard = [];
-		for (const event of unheard) {
-			if (!stream.hears(event.channel)) this.unheard.push(event);
+		const { unsent } = this;
+		this.unsent = [];
+		for (const event of unsent) {
+			if (!stream.listensTo(event.channel)) this.unsent.push(event);
 			else if (event.isStillWanted()) stream.send(event.packets);
 		}
 		if (channels === "all") this.events.emit("listening");

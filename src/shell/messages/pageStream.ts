@@ -30,7 +30,7 @@ export class PageStream {
 	private receiver: string | undefined;
 	private waiting: Packet[] | null = [];
 	/** Channels that somebody in the page listens to. */
-	private heard: Set<string> | "all" = new Set();
+	private channels: Set<string> | "all" = new Set();
 	private readonly questions = new Map<number, (answer?: unknown) => void>();
 	private lastQuestion = 0;
 
@@ -58,21 +58,21 @@ export class PageStream {
 		}
 	}
 
-	hears(channel: string): boolean {
-		return this.heard === "all" || this.heard.has(channel);
+	listensTo(channel: string): boolean {
+		return this.channels === "all" || this.channels.has(channel);
 	}
 	listens(channels: string[] | "all"): void {
-		if (channels === "all") this.heard = channels;
-		else this.heard = new Set([...(this.heard === "all" ? [] : this.heard), ...channels]);
+		if (channels === "all") this.channels = channels;
+		else this.channels = new Set([...(this.channels === "all" ? [] : this.channels), ...channels]);
 	}
 	/** It is being left: what comes from now on is for the next document. */
 	leave(): void {
-		this.heard = new Set();
+		this.channels = new Set();
 	}
 
 	/** Undefined when nobody answers, or not in time. */
 	ask(channel: string, args: unknown[], limitMs: number): Promise<unknown> {
-		if (!this.hears(channel)) return Promise.resolve(undefined);
+		if (!this.listensTo(channel)) return Promise.resolve(undefined);
 		const id = ++this.lastQuestion;
 		return new Promise((resolve) => {
 			const timer = setTimeout(() => this.answered(id), limitMs);

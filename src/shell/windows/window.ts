@@ -210,7 +210,7 @@ export class Window implements ShellWindow {
 		this.parts.returnFocus();
 	}
 	/** The browser may have lost sight of who has the keyboard. */
-	hearKeys(): void {
+	showFocus(): void {
 		if (this.isFocused) void this.page.call("Page.bringToFront").catch(() => {}); // closed already
 	}
 	minimize(): void {
@@ -372,7 +372,7 @@ export class Window implements ShellWindow {
 		if (state.isMinimized || !state.isVisible) this.isComingBack = true;
 		else if (this.isComingBack && state.isFocused) {
 			this.isComingBack = false;
-			this.hearKeys(); // some window managers give it the keyboard before it is in sight, which the browser ignores
+			this.showFocus(); // some window managers give it the keyboard before it is in sight, which the browser ignores
 		}
 		const { bounds } = state;
 		const isResized = bounds.width !== before.bounds.width || bounds.height !== before.bounds.height;
@@ -388,7 +388,7 @@ export class Window implements ShellWindow {
 	private pageLoaded(): void {
 		this.pageTitle();
 		this.tellResizable();
-		this.hearKeys(); // the document that follows a crash doesn't
+		this.showFocus(); // the document that follows a crash doesn't
 		if (!this.hasSpellcheck) {
 			void this.page.run("document.documentElement.spellcheck = false").catch(() => {}); // closed already
 		}

@@ -126,7 +126,7 @@ export class Windows implements ShellWindows {
 				this.dialogs.delete(closed);
 				// Whoever got the keyboard from a window that was just closing sometimes hears no key. Notices never had it:
 				// they go while somebody hides the window in front, which would come back.
-				if (closed.isFocusable) for (const window of this.open) window.hearKeys();
+				if (closed.isFocusable) for (const window of this.open) window.showFocus();
 				if (!isDialog && this.all().length === 0) this.parts.onAllClosed();
 			},
 			rememberFocus: () => inBackground(log, "Remembering the focus", () => this.rememberFocus()),

@@ -40,7 +40,7 @@ export function makeExecutable(path: string): void {
 }
 
 /** Whole lines, trimmed, however they arrive; empty ones are skipped. */
-export function hearLines(stream: NodeJS.ReadableStream | null, tell: (line: string) => void): void {
+export function readLines(stream: NodeJS.ReadableStream | null, tell: (line: string) => void): void {
 	if (!stream) return;
 	createInterface({ input: stream }).on("line", (line) => {
 		const text = line.trim();

@@ -76,7 +76,7 @@ export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
 		}
 		this.hasReportedError = false;
 		this.process = startListenerProcess(path, this.suppressedMouseButtons, {
-			line: (line) => this._hear(line),
+			line: (line) => this._readLine(line),
 			complaint: (text) => {
 				if (text.includes("Failed to create event monitor")) this.reportError(new Error(text));
 				else this.log.warn("Non-fatal stderr output", text, "hotkey");
@@ -142,7 +142,7 @@ export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
 		);
 	}
 
-	private _hear(line: string): void {
+	private _readLine(line: string): void {
 		if (line === "FN_DOWN") {
 			this.held.set("FN", () => this.emit("globe-up"));
 			this.emit("globe-down");

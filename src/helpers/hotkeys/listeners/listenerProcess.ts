@@ -1,4 +1,4 @@
-import { hearLines } from "#helpers/app/processes/helperPrograms.ts";
+import { readLines } from "#helpers/app/processes/helperPrograms.ts";
 import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 
 export type ListenerEnd = { error: Error } | { code: number | null; signal: NodeJS.Signals | null };
@@ -21,8 +21,8 @@ export function startListenerProcess(
 ): ListenerProcess {
 	const child = startProcess(path, args, { stdio: ["ignore", "pipe", "pipe"], windowsHide: true });
 	let isOver = false;
-	const hear = (stream: NodeJS.ReadableStream | null, tell: (text: string) => void) =>
-		hearLines(stream, (text) => {
+	const read = (stream: NodeJS.ReadableStream | null, tell: (text: string) => void) =>
+		readLines(stream, (text) => {
 			if (!isOver) tell(text);
 		});
 	const end = (how: ListenerEnd) => {
@@ -30,8 +30,8 @@ export function startListenerProcess(
 		isOver = true;
 		on.end(how);
 	};
-	hear(child.stdout, on.line);
-	hear(child.stderr, on.complaint);
+	read(child.stdout, on.line);
+	read(child.stderr, on.complaint);
 	child.on("error", (error) => end({ error }));
 	child.on("close", (code, signal) => end({ code, signal }));
 	return {

@@ -3,7 +3,7 @@ import { release } from "node:os";
 import { join } from "node:path";
 import { replaceFile } from "#helpers/app/configuration/replaceFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { hearLines, makeExecutable, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
+import { makeExecutable, readLines, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
 import { findMachFault, type MachFault } from "#helpers/app/processes/machFile.ts";
 import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
@@ -95,7 +95,7 @@ export class AudioTapManager {
 				clearTimeout(limit);
 				resolve(false);
 			});
-			hearLines(child.stderr, (text) => {
+			readLines(child.stderr, (text) => {
 				const line = parseStatusLine(text);
 				if (line) this._learn(line);
 				if (line?.type === "start") resolve(true);

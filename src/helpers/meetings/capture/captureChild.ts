@@ -1,7 +1,7 @@
 import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { hearLines } from "#helpers/app/processes/helperPrograms.ts";
+import { readLines } from "#helpers/app/processes/helperPrograms.ts";
 import { gracefulStopProcess } from "#helpers/app/processes/processUtils.ts";
 import { hasEnded, startProcess } from "#shell/processes/startProcess.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -108,7 +108,7 @@ export class CaptureChild {
 				this.stop().catch(() => {}); // it has ended by itself
 			};
 			const limit = setTimeout(() => giveUp(new Error(texts.timedOut)), startTimeoutMs);
-			hearLines(child.stderr, (text) => {
+			readLines(child.stderr, (text) => {
 				const line = parseStatusLine(text);
 				if (!line) return log.warn(`[${name}] Non-JSON stderr output`, { line: text }, "meeting");
 				onLine(line);

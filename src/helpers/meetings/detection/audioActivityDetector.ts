@@ -1,6 +1,6 @@
 import type { ChildProcess } from "node:child_process";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { type AppFolders, hearLines, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
+import { type AppFolders, readLines, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
 import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 import type { CallDetectedEvent } from "#types/meetings.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -59,11 +59,11 @@ export class AudioActivityDetector {
 		const listener = startProcess(path, args, { stdio: [input, "pipe", "pipe"], windowsHide: true });
 		this.listener = listener;
 		const isOurs = () => this.listener === listener;
-		hearLines(listener.stdout, (line) => {
+		readLines(listener.stdout, (line) => {
 			const event = isOurs() && parseMicListenerLine(line);
-			if (event) this.hear(event);
+			if (event) this.follow(event);
 		});
-		hearLines(listener.stderr, (line) => this.log.debug(`${program} stderr`, { line }, scope));
+		readLines(listener.stderr, (line) => this.log.debug(`${program} stderr`, { line }, scope));
 		const onEnd = (why: object) => {
 			if (!isOurs()) return;
 			this.log.warn(`${program} exited`, why, scope); // one that is broken would only break again
@@ -89,7 +89,7 @@ export class AudioActivityDetector {
 		this.lastDismissedAt = Date.now();
 	}
 
-	private hear(event: MicListenerEvent): void {
+	private follow(event: MicListenerEvent): void {
 		const { pid } = event;
 		if (event.type === "stop") return this.end(pid);
 		const { identity } = event;

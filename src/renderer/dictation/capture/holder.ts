@@ -7,7 +7,7 @@ export class Holder {
 	private readonly held = new Disposables();
 	isReleased = false;
 	/** What the computer plays is recorded, too. */
-	isSystemAudioHeard = false;
+	isSystemAudioRecorded = false;
 	private onReleased = () => {};
 	/** Once its microphone is closed, whichever way that came. */
 	readonly released = new Promise<void>((resolve) => {

@@ -18,7 +18,7 @@ export function startLivePreview(
 ): void {
 	const hearer = whoHears(settings);
 	let node: AudioWorkletNode | null = null;
-	const hear = async (microphone: MediaStream) => {
+	const follow = async (microphone: MediaStream) => {
 		if (node) node.port.onmessage = null; // of one that is gone, silence would come between the words
 		const context = openAudioContext({ sampleRate: PREVIEW_SAMPLE_RATE });
 		node = await openCaptureNode(capture, microphone, "pcm-streaming-processor", context);
@@ -28,9 +28,9 @@ export function startLivePreview(
 		};
 	};
 	const start = async () => {
-		await hear(stream);
+		await follow(stream);
 		if (!node) return;
-		capture.onNextMicrophone = (next) => void hear(next).catch(warn);
+		capture.onNextMicrophone = (next) => void follow(next).catch(warn);
 		capture.hold(() => {
 			// What shows so far lacks the last words: it isn't ready before the whole recording is recognised.
 			const ending =

@@ -2,8 +2,8 @@ import { logger } from "#renderer/app/logger.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Capture } from "./capture.ts";
-import { HeardMicrophone, type HearingNeeds } from "./heardMicrophone.ts";
 import type { Holder } from "./holder.ts";
+import { type MicrophoneNeeds, RecordedMicrophone } from "./recordedMicrophone.ts";
 import { startSpeechGate } from "./speechGateNode.ts";
 
 const RECORDER_OPTIONS = { audioBitsPerSecond: 64_000 };
@@ -18,7 +18,7 @@ interface RecorderEvents {
 /** Opens the microphone and records. Answers null when the capture was given up meanwhile. */
 export async function startRecorder(
 	capture: Capture,
-	needs: HearingNeeds,
+	needs: MicrophoneNeeds,
 	{ onClosed, onMicrophoneLost }: RecorderEvents,
 ): Promise<MediaStream | null> {
 	let recorder: MediaRecorder | null = null;
@@ -64,15 +64,15 @@ export async function startRecorder(
 		startSpeechGate(capture, stream, input);
 	};
 
-	const heard = new HeardMicrophone(capture, needs, {
-		hear: record,
+	const chosen = new RecordedMicrophone(capture, needs, {
+		record,
 		onLost: () => {
 			if (isClosing) return;
 			onMicrophoneLost();
 			inBackground(logger, "Closing a recording", close);
 		},
 	});
-	const stream = await heard.start();
+	const stream = await chosen.start();
 	if (capture.phase !== "starting") return null;
 	capture.stopRecorder = () => inBackground(logger, "Closing a recording", close);
 	capture.startedAt = performance.now();

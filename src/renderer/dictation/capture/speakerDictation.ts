@@ -66,7 +66,7 @@ export async function startSpeakerDictation(
 		if (capture.advance("failed")) onError(startError(error, disk), capture);
 		return false;
 	}
-	capture.onCueOver = () => session.hearOthers();
+	capture.onCueOver = () => session.recordOthers();
 	capture.leaveOthers = () => session.leaveOthers();
 	capture.stopRecorder = () =>
 		inBackground(logger, "Telling speakers apart", finish(capture, session, needs));

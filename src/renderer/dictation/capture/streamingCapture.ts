@@ -88,7 +88,7 @@ export class StreamingCapture {
 			void this.finish(); // the service needn't wait for the recorder
 			stopRecorder();
 		};
-		await this.hear(capture, stream, context).catch((error: unknown) =>
+		await this.sendSound(capture, stream, context).catch((error: unknown) =>
 			this.fail({ success: false, error: errorMessage(error) }),
 		);
 		capture.hold(() => {
@@ -97,7 +97,11 @@ export class StreamingCapture {
 			return this.flush(); // before its microphone closes
 		});
 	}
-	private async hear(capture: Capture, stream: MediaStream, context: Promise<AudioContext>): Promise<void> {
+	private async sendSound(
+		capture: Capture,
+		stream: MediaStream,
+		context: Promise<AudioContext>,
+	): Promise<void> {
 		this.node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
 		if (!this.node) return;
 		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {

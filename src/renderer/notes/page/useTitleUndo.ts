@@ -26,9 +26,9 @@ export function useTitleUndo(editor: Editor | null, title: string): (before: str
 	});
 	useEffect(() => {
 		const text = editor?.view.dom;
-		const hear = (event: KeyboardEvent) => press(event);
-		text?.addEventListener("keydown", hear, true);
-		return () => text?.removeEventListener("keydown", hear, true);
+		const onKeyDown = (event: KeyboardEvent) => press(event);
+		text?.addEventListener("keydown", onKeyDown, true);
+		return () => text?.removeEventListener("keydown", onKeyDown, true);
 	}, [editor]);
 	return (before) => {
 		if (editor && before !== title) last.current = { before, after: title, text: editor.state.doc };

@@ -112,7 +112,7 @@ export class X11Input implements ShellInput {
 				key in MODIFIER_KEYS || isForDesktop || isSaving || this.shortcuts.at(key, modifiers) !== undefined
 			);
 		};
-		const hear = (event: XEvent) => {
+		const follow = (event: XEvent) => {
 			if (event.name === "XIRawKeyRelease") held.delete(event.detail);
 			if (event.name !== "XIRawKeyPress" && event.name !== "XIRawButtonPress") return;
 			const { name, detail, time } = event;
@@ -123,7 +123,7 @@ export class X11Input implements ShellInput {
 				onPress(name === "XIRawButtonPress" ? "click" : isAside(detail) ? "aside" : "key");
 			latest = press;
 		};
-		const stopListening = connection.onEvent(hear);
+		const stopListening = connection.onEvent(follow);
 		const select = (mask: number) =>
 			devices?.XISelectEvents(connection.root, { deviceId: ALL_DEVICES, mask });
 		select(RAW_PRESSES);

@@ -10,22 +10,22 @@ const LOOK_MS = 2000;
 /** The first sound of a stream comes late and in pieces. */
 const BREAKING_IN_MS = 300;
 
-export interface HearingNeeds {
+export interface MicrophoneNeeds {
 	bridge: Pick<AppBridge, "onSoundServerChanged">;
 	microphone: Pick<Microphone, "open" | "pick">;
 }
-interface Hearer {
+interface Recorder {
 	/** Without a built-in microphone the selected one comes before the default. */
 	orSelected?: boolean;
 	/**
 	 * What belongs to this stream alone hangs on `input`. The one before, if there is any, should be heard until this one is
 	 * `ready`, and closes once this is done.
 	 */
-	hear(stream: MediaStream, input: Holder, ready: Promise<void>): Promise<void>;
+	record(stream: MediaStream, input: Holder, ready: Promise<void>): Promise<void>;
 	/** There is none any more. They are looked for until the owner ends. */
 	onLost(error?: unknown): void;
 }
-interface Heard {
+interface Recorded {
 	input: Holder;
 	track: MediaStreamTrack | undefined;
 	deviceId: string | undefined;
@@ -40,21 +40,21 @@ interface Heard {
  * before they know it, once for several, or not at all; and a device that is listed may not open yet. So nothing follows
  * from an event itself: each one, and the clock, only has both compared again.
  */
-export class HeardMicrophone {
-	private heard: Heard | null = null;
+export class RecordedMicrophone {
+	private recorded: Recorded | null = null;
 	/** One after the other: two that open at once would both be heard. */
 	private turn: Promise<unknown> = Promise.resolve();
 	private moves = 0;
 
 	constructor(
 		private readonly owner: Holder,
-		private readonly needs: HearingNeeds,
-		private readonly hearer: Hearer,
+		private readonly needs: MicrophoneNeeds,
+		private readonly recorder: Recorder,
 	) {}
 
 	/** Rejects when none can be opened. */
 	start(): Promise<MediaStream> {
-		const { orSelected } = this.hearer;
+		const { orSelected } = this.recorder;
 		const first = this.needs.microphone.open({ orSelected }).then((stream) => this.take(stream, 0));
 		this.turn = first.catch(() => {});
 		this.owner.hold(onDeviceChange(this.look));
@@ -80,19 +80,19 @@ export class HeardMicrophone {
 	};
 	private async compare(): Promise<void> {
 		if (this.owner.isReleased) return;
-		const { orSelected } = this.hearer;
+		const { orSelected } = this.recorder;
 		const inputs = await listInputs();
 		const wanted = this.needs.microphone.pick(inputs, { orSelected });
 		if (!wanted) return this.lose();
-		const { heard, moves } = this;
+		const { recorded, moves } = this;
 		// A sound server gives the place of one that is gone to another source, at worst to what the computer plays. Only who
 		// hears its default is led back.
-		const isThere = inputs.some(({ deviceId }) => deviceId === heard?.deviceId);
-		const isMoved = heard?.moves !== moves && !isSystemDefault(heard?.deviceId ?? "");
-		const isGood = isThere && !isMoved && heard?.track?.readyState === "live";
-		if (isGood && heard.deviceId === wanted.deviceId) {
-			heard.groupId ??= wanted.groupId;
-			if (!isSystemDefault(wanted.deviceId) || heard.groupId === wanted.groupId) return;
+		const isThere = inputs.some(({ deviceId }) => deviceId === recorded?.deviceId);
+		const isMoved = recorded?.moves !== moves && !isSystemDefault(recorded?.deviceId ?? "");
+		const isGood = isThere && !isMoved && recorded?.track?.readyState === "live";
+		if (isGood && recorded.deviceId === wanted.deviceId) {
+			recorded.groupId ??= wanted.groupId;
+			if (!isSystemDefault(wanted.deviceId) || recorded.groupId === wanted.groupId) return;
 		}
 		try {
 			await this.take(await this.needs.microphone.open({ orSelected, orDefault: !isGood }), moves);
@@ -103,7 +103,7 @@ export class HeardMicrophone {
 	}
 
 	private async take(stream: MediaStream, moves: number): Promise<MediaStream> {
-		const before = this.heard;
+		const before = this.recorded;
 		const input = new Holder();
 		this.owner.hold(() => input.release());
 		input.hold(() => {
@@ -117,21 +117,21 @@ export class HeardMicrophone {
 		const waitMs = before?.track?.readyState === "live" ? BREAKING_IN_MS : 0;
 		const ready = new Promise<void>((resolve) => (waitMs ? setTimeout(resolve, waitMs) : resolve()));
 		try {
-			if (!input.isReleased) await this.hearer.hear(stream, input, ready);
+			if (!input.isReleased) await this.recorder.record(stream, input, ready);
 		} catch (error) {
 			input.release();
 			throw error;
 		}
-		this.heard = { input, track, deviceId, moves };
+		this.recorded = { input, track, deviceId, moves };
 		before?.input.release();
 		const details = { label: track?.label, deviceId: deviceId?.slice(0, 20), sampleRate, channelCount };
 		logger.info("Recording with microphone", details, "audio");
 		return stream;
 	}
 	private lose(error?: unknown): void {
-		const { heard } = this;
-		this.heard = null;
-		if (heard) this.hearer.onLost(error);
-		heard?.input.release();
+		const { recorded } = this;
+		this.recorded = null;
+		if (recorded) this.recorder.onLost(error);
+		recorded?.input.release();
 	}
 }
