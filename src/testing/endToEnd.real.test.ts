@@ -144,7 +144,7 @@ test("words that are dictated into our own window don't stick to typed ones", as
 	const comeAfter = async (open: () => Promise<unknown>) => {
 		const target = await app.main(({ made }) => made.clipboardManager.place());
 		await open();
-		return app.main(({ made }, place) => made.clipboardManager.pasteText("late", { target: place }), target);
+		return app.main(({ made }, place) => made.clipboardManager.pasteText("late", { place }), target);
 	};
 	expect(await comeAfter(() => openNote("Opened since"))).toBe("missed");
 	const openSearch = async () => {

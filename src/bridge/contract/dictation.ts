@@ -19,7 +19,7 @@ export interface PasteOptions {
 	/** Without permission to paste, leaving the text on the clipboard counts as done. */
 	allowClipboardFallback?: boolean;
 	/** What `takeDictationPlace` has answered: the text goes nowhere else. */
-	target?: DictationPlace | null;
+	place?: DictationPlace | null;
 }
 /**
  * "copied": nobody took the text, and the clipboard has it. "missed": the user has copied something else or opened another

@@ -43,7 +43,7 @@ export interface PasteTextOptions {
 	/** Without permission to paste, leaving the text on the clipboard counts as done. */
 	allowClipboardFallback?: boolean;
 	/** Where the text was spoken: it goes nowhere else. */
-	target?: DictationPlace | null;
+	place?: DictationPlace | null;
 	/** The window that asked; under Wayland it can write the clipboard where we can't. */
 	senderPage?: ShellPage;
 }
@@ -176,9 +176,9 @@ export class ClipboardManager {
 		const startedAt = performance.now();
 		await this.shell.input.whenUnlocked?.(); // the lock would get the keys
 		await askPage(this._ownWindow?.page, dictation.answerAfterWord);
-		const { target } = options;
+		const { place } = options;
 		const now = await this.place();
-		const move = target && findMove(target, now);
+		const move = place && findMove(place, now);
 		if (move) return move;
 		const { window } = now;
 		await this.hanging.get(window ?? 0); // its keys would paste this text in place of the last
@@ -198,7 +198,7 @@ export class ClipboardManager {
 			await clipboard.fill();
 			const pasted = await this.platform.paste({
 				text,
-				target: target?.window ?? null,
+				target: place?.window ?? null,
 				clipboard,
 				primary,
 				fromStreaming: options.fromStreaming === true,

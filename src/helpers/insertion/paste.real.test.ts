@@ -119,11 +119,11 @@ test("a text for no window goes into none, and stays on the clipboard though a h
 	const manager = createManager();
 	await expect.poll(() => manager.place()).toMatchObject({ window: 0 });
 	await withHistory(async () => {
-		expect(await manager.pasteText("eins", { target: { window: 0, noteId: null } })).toBe("copied");
+		expect(await manager.pasteText("eins", { place: { window: 0, noteId: null } })).toBe("copied");
 		expect(await user.clipboard.readText()).toBe("eins");
 	});
 	const other = await openTextWindow();
-	expect(await manager.pasteText("zwei", { target: { window: 0, noteId: null } })).toBe("elsewhere");
+	expect(await manager.pasteText("zwei", { place: { window: 0, noteId: null } })).toBe("elsewhere");
 	expect(other.read()).toBe("");
 	await user.clipboard.write(OLD_CLIPBOARD);
 	await machine.run("wmctrl", "-s", "0");
@@ -269,10 +269,10 @@ test("a window that opened since is another one, though it mostly has the number
 		const program = machine.start("wish", script, `${script}.txt`, "-name", text);
 		await waitForFocus(text);
 		const next = await manager.place(); // the next dictation ends before the words of the one before are there
-		const late = target && (await manager.pasteText("for the one before", { target }));
+		const late = target && (await manager.pasteText("for the one before", { place: target }));
 		expect(late).toBe(target && "elsewhere");
 		target = next;
-		await manager.pasteText(text, { target });
+		await manager.pasteText(text, { place: target });
 		await expect.poll(() => readFileSync(`${script}.txt`, "utf8")).toBe(text); // without a blank before it
 		program.kill();
 		await once(program, "exit");
@@ -321,9 +321,9 @@ test("a text for one window goes into no other, and leaves the clipboard alone",
 	const manager = createManager();
 	const target = await manager.place();
 	const other = await openTextWindow();
-	expect(await manager.pasteText("eins", { target })).toBe("elsewhere");
+	expect(await manager.pasteText("eins", { place: target })).toBe("elsewhere");
 	expect([other.read(), await user.clipboard.readText()]).toEqual(["", "alt"]);
-	expect(await manager.pasteText("zwei", { target: await manager.place() })).toBe("pasted");
+	expect(await manager.pasteText("zwei", { place: await manager.place() })).toBe("pasted");
 	await expect.poll(other.read).toBe("zwei");
 });
 
@@ -336,7 +336,7 @@ test("a text that comes in the middle of Alt+Tab goes into neither window", asyn
 		other ??= await openTextWindow();
 		await machine.run("xdotool", "keyup", "alt");
 	};
-	expect(await createManager({ wait }).pasteText("eins", { target })).toBe("elsewhere");
+	expect(await createManager({ wait }).pasteText("eins", { place: target })).toBe("elsewhere");
 	expect([first.read(), other?.read(), await user.clipboard.readText()]).toEqual(["", "", "alt"]);
 });
 

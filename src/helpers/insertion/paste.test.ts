@@ -325,7 +325,7 @@ test.each([
 	machine.isOursInFront = isOurs;
 	const target = await machine.manager.place();
 	machine.isOursInFront = !isOurs;
-	expect(await machine.manager.pasteText("said", { target })).toBe("elsewhere");
+	expect(await machine.manager.pasteText("said", { place: target })).toBe("elsewhere");
 });
 
 test("the desktop's permission is kept where only its user reads it", async () => {

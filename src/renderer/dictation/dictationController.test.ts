@@ -358,7 +358,7 @@ test.each<[string, object, Partial<AppBridge>, string[]]>([
 		{},
 		{
 			takeDictationPlace: async () => ({ window: 5, noteId: null }),
-			pasteText: async (_text, options) => (options?.target?.window === 5 ? "pasted" : "elsewhere"),
+			pasteText: async (_text, options) => (options?.place?.window === 5 ? "pasted" : "elsewhere"),
 		},
 		[],
 	],

@@ -424,7 +424,7 @@ export class AudioManager implements RouteNeeds {
 	/** Answers null when no key could be pressed; the owner has heard of it then. */
 	async safePaste(capture: Capture, text: string, options: PasteOptions = {}): Promise<PasteOutcome | null> {
 		try {
-			return await this.bridge.pasteText(text, { ...options, target: await capture.place });
+			return await this.bridge.pasteText(text, { ...options, place: await capture.place });
 		} catch (error) {
 			this.callbacks.onError?.(pasteError(errorMessage(error)), capture);
 			return null;
