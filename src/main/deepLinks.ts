@@ -21,7 +21,7 @@ export class DeepLinks {
 	}
 
 	open(url: string): void {
-		if (this.isOurs(url)) this.onceWindowsAreOpen(() => this.route(url));
+		if (this.isOurs(url)) this.onceWindowsAreOpen(() => this._route(url));
 	}
 	openFirstOf(argv: readonly string[]): void {
 		const url = argv.find((argument) => this.isOurs(argument));
@@ -40,21 +40,21 @@ export class DeepLinks {
 	}
 
 	/** The first match wins; any other address of ours only brings an open control panel forward. */
-	private route(url: string): void {
-		if (url.includes("/invitations/")) this.openInvitation(url);
+	private _route(url: string): void {
+		if (url.includes("/invitations/")) this._openInvitation(url);
 		else if (url.includes("auth/callback")) this.handleSupabaseAuthCallback(url);
 		else if (url.includes("/integrations/slack")) this.handleSlackOAuthCallback(url);
-		else this.raisePanel();
+		else this._raisePanel();
 	}
 	private handleSupabaseAuthCallback(url: string): void {
-		this.showPanel();
+		this._showPanel();
 		this.slots.windowManager?.sendToControlPanel("supabase-auth-callback", url);
 	}
 
-	private openInvitation(url: string): void {
+	private _openInvitation(url: string): void {
 		const token = /invitations\/([^/?#]+)/.exec(url)?.[1];
 		if (!token) return;
-		this.showPanel();
+		this._showPanel();
 		this.slots.windowManager?.sendToControlPanel("workspace-invitation-token", token);
 	}
 
@@ -63,13 +63,13 @@ export class DeepLinks {
 		this.slots.ipcHandlers?.completeSlackOAuth(url).catch((error: unknown) => {
 			terminal.warn("[Slack] OAuth callback failed:", (error instanceof Error && error.name) || "unknown");
 		});
-		this.raisePanel();
+		this._raisePanel();
 	}
 
-	private raisePanel(): void {
-		if (this.slots.windowManager?.controlPanelWindow) this.showPanel();
+	private _raisePanel(): void {
+		if (this.slots.windowManager?.controlPanelWindow) this._showPanel();
 	}
-	private showPanel(): void {
+	private _showPanel(): void {
 		const { windowManager } = this.slots;
 		if (windowManager)
 			inBackground(debugLogger, "Opening the control panel", windowManager.createControlPanelWindow());

@@ -81,17 +81,17 @@ export class App implements ShellApp {
 		return this.openingDesktop;
 	}
 	whenReady(): Promise<void> {
-		this.starting ??= this.start().catch((error: unknown) => {
+		this.starting ??= this._start().catch((error: unknown) => {
 			this.starting = null; // there may be room by now, or another folder
 			throw error;
 		});
 		return this.starting;
 	}
-	private async start(): Promise<void> {
+	private async _start(): Promise<void> {
 		// Without a screen the first one throws, and no browser is started in vain.
 		await Promise.all([this.whenDesktopReady(), this.parts.startBrowser()]);
 		this.hasStarted = true;
-		this.watchSleep();
+		this._watchSleep();
 	}
 
 	appendSwitch(name: string, value?: string): void {
@@ -132,11 +132,11 @@ export class App implements ShellApp {
 		this.events.emit("before-quit", request);
 		if (request.isPrevented) return;
 		this.isQuitting = true;
-		void this.closeAndExit();
+		void this._closeAndExit();
 	}
 
 	/** A window that refuses to close keeps the application running. */
-	private async closeAndExit(): Promise<void> {
+	private async _closeAndExit(): Promise<void> {
 		if (!(await this.parts.closeWindows())) {
 			this.isQuitting = false;
 			return;
@@ -160,7 +160,7 @@ export class App implements ShellApp {
 	}
 
 	/** While the machine sleeps, the calendar's clock goes on and the processor's stands still. */
-	private watchSleep(): void {
+	private _watchSleep(): void {
 		const lead = () => Date.now() - performance.now();
 		let before = lead();
 		setInterval(() => {

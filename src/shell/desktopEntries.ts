@@ -35,9 +35,9 @@ export class DesktopEntries {
 		const type = `x-scheme-handler/${scheme}`;
 		const lines = [`MimeType=${type};`, `StartupWMClass=${this.className}`];
 		try {
-			this.mendLogin(); // every start registers
+			this._mendLogin(); // every start registers
 			const exec = `${execLine(command ?? this.parts.command)} %u`;
-			const isNew = this.write(join(folder, entry), exec, lines);
+			const isNew = this._write(join(folder, entry), exec, lines);
 			// The program takes longer than all else at a start.
 			if (!isNew && read(choices).split("\n").includes(`${type}=${entry}`)) return true;
 		} catch {
@@ -47,34 +47,34 @@ export class DesktopEntries {
 	}
 
 	opensAtLogin(): boolean {
-		return existsSync(this.loginFile());
+		return existsSync(this._loginFile());
 	}
 
 	setLogin(on: boolean): void {
 		if (this.parts.platform !== "linux") throw new Error("Starting at login can't be set on this system yet");
-		if (on) this.write(this.loginFile(), execLine([...this.parts.command, HIDDEN_SWITCH]), []);
-		else rmSync(this.loginFile(), { force: true });
+		if (on) this._write(this._loginFile(), execLine([...this.parts.command, HIDDEN_SWITCH]), []);
+		else rmSync(this._loginFile(), { force: true });
 	}
 
 	/** Node or our folder may lie elsewhere by now: the desktop would start nothing, and the settings say that it does. */
-	private mendLogin(): void {
-		const text = read(this.loginFile());
+	private _mendLogin(): void {
+		const text = read(this._loginFile());
 		const programs = /^Exec=.*/m.exec(text)?.[0].match(/(?<=[= ])\/[^\s"]+|(?<=")\/[^"]+/g) ?? [];
 		if (programs.every(existsSync)) return;
 		const exec = `Exec=${execLine([...this.parts.command, HIDDEN_SWITCH])}`;
 		writeFileSync(
-			this.loginFile(),
+			this._loginFile(),
 			text.replace(/^Exec=.*/m, () => exec),
 		);
 	}
 
-	private loginFile(): string {
+	private _loginFile(): string {
 		const { XDG_CONFIG_HOME, HOME = "" } = this.parts.environment;
 		return join(XDG_CONFIG_HOME || join(HOME, ".config"), "autostart", this.name);
 	}
 
 	/** False when the file was like this already. */
-	private write(file: string, exec: string, more: string[]): boolean {
+	private _write(file: string, exec: string, more: string[]): boolean {
 		const { icon } = this.parts;
 		const lines = ["[Desktop Entry]", "Type=Application", "Name=Corvalen", `Exec=${exec}`, ...more];
 		if (icon) lines.push(`Icon=${icon}`);

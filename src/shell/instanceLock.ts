@@ -49,7 +49,7 @@ export class InstanceLock {
 		const folder = process.cwd();
 		process.chdir(dataPath);
 		try {
-			if (this.listen(address)) return true;
+			if (this._listen(address)) return true;
 			const { status } = spawnSync(process.execPath, ["-e", HAND_OVER, address, JSON.stringify(argv)], {
 				timeout: HAND_OVER_LIMIT_MS,
 				stdio: "ignore",
@@ -57,7 +57,7 @@ export class InstanceLock {
 			});
 			// A folder that takes no lock holds none either: the start goes on and meets what is wrong with it.
 			if (status === LEFT_FOR_GOOD) return true;
-			return status !== 0 && (this.listen(address) || !existsSync(address));
+			return status !== 0 && (this._listen(address) || !existsSync(address));
 		} finally {
 			process.chdir(folder);
 			this.folder = dataPath;
@@ -74,7 +74,7 @@ export class InstanceLock {
 	}
 
 	/** Binding to a local address happens at once; whether it worked shows before any event. */
-	private listen(address: string): boolean {
+	private _listen(address: string): boolean {
 		const server = createServer({ allowHalfOpen: true }, (socket) => {
 			socket.on("error", () => {}); // the other one may not wait for the answer
 			text(socket.iterator({ destroyOnReturn: false })) // it is answered

@@ -7,15 +7,15 @@ export class MemoryKeychain implements ShellKeychain {
 	hasStringEncryption = true;
 
 	get(service: string, account: string): string | null {
-		this.refuseWhenLocked();
+		this._refuseWhenLocked();
 		return this.entries.get(`${service}/${account}`) ?? null;
 	}
 	set(service: string, account: string, password: string): void {
-		this.refuseWhenLocked();
+		this._refuseWhenLocked();
 		this.entries.set(`${service}/${account}`, password);
 	}
 	remove(service: string, account: string): void {
-		this.refuseWhenLocked();
+		this._refuseWhenLocked();
 		this.entries.delete(`${service}/${account}`);
 	}
 	canEncrypt(): boolean {
@@ -28,7 +28,7 @@ export class MemoryKeychain implements ShellKeychain {
 		if (bytes[0] !== 0) throw new Error("not encrypted here");
 		return Buffer.from(bytes.subarray(1)).reverse().toString("utf8");
 	}
-	private refuseWhenLocked(): void {
+	private _refuseWhenLocked(): void {
 		if (this.isLocked) throw new Error("The keychain is locked");
 	}
 }

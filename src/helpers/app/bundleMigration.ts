@@ -15,35 +15,35 @@ export class BundleMigration {
 	) {}
 
 	isReturningFromOldBundle(): boolean {
-		if (this.platform !== "darwin" || this.has(".bundle-migrated") || this.isReminderPaused()) return false;
-		return (this.has("transcriptions.db") || this.has("transcriptions-dev.db")) && this.has(".env");
+		if (this.platform !== "darwin" || this._has(".bundle-migrated") || this._isReminderPaused()) return false;
+		return (this._has("transcriptions.db") || this._has("transcriptions-dev.db")) && this._has(".env");
 	}
 	markBundleMigrated(): void {
-		this.mark(".bundle-migrated");
+		this._mark(".bundle-migrated");
 	}
 	markBundleMigrationDismissed(): void {
-		this.mark(".bundle-migrated-dismissed");
+		this._mark(".bundle-migrated-dismissed");
 	}
 
-	private isReminderPaused(): boolean {
+	private _isReminderPaused(): boolean {
 		try {
-			const dismissedAt = Date.parse(readFileSync(this.pathOf(".bundle-migrated-dismissed"), "utf8").trim());
+			const dismissedAt = Date.parse(readFileSync(this._pathOf(".bundle-migrated-dismissed"), "utf8").trim());
 			return this.now() - dismissedAt < REMINDER_PAUSE_MS; // never for a text that is no date
 		} catch {
 			return false;
 		}
 	}
-	private mark(name: string): void {
+	private _mark(name: string): void {
 		try {
-			writeFileSync(this.pathOf(name), new Date(this.now()).toISOString());
+			writeFileSync(this._pathOf(name), new Date(this.now()).toISOString());
 		} catch {
 			// The question comes back at the next start.
 		}
 	}
-	private has(name: string): boolean {
-		return existsSync(this.pathOf(name));
+	private _has(name: string): boolean {
+		return existsSync(this._pathOf(name));
 	}
-	private pathOf(name: string): string {
+	private _pathOf(name: string): string {
 		return join(this.dataPath, name);
 	}
 }

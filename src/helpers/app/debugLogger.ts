@@ -126,7 +126,7 @@ export class DebugLogger implements Log {
 		const stream = known === "error" || known === "fatal" ? "error" : known === "warn" ? "warn" : "log";
 		this.output[stream](`${tags} ${message}`, ...(meta === undefined ? [] : [meta]));
 		const more = this.formatMeta(meta);
-		this.append(`[${this.now().toISOString()}] ${tags} ${message}${more && ` ${more}`}\n`);
+		this._append(`[${this.now().toISOString()}] ${tags} ${message}${more && ` ${more}`}\n`);
 	}
 
 	formatMeta(meta: unknown): string {
@@ -156,7 +156,7 @@ export class DebugLogger implements Log {
 	 * Written at once: the lines that matter most are the last ones before a crash. By name, since people empty the folder
 	 * before they try again what went wrong.
 	 */
-	private append(line: string): void {
+	private _append(line: string): void {
 		if (!this.path) return;
 		try {
 			mkdirSync(dirname(this.path), { recursive: true });

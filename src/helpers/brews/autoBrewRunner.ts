@@ -66,14 +66,14 @@ export class AutoBrewRunner {
 		this._unschedule(noteId);
 		const run = () => {
 			this.timers.delete(noteId);
-			inBackground(debugLogger, "Auto brew run", this.run(noteId));
+			inBackground(debugLogger, "Auto brew run", this._run(noteId));
 		};
 		this.timers.set(noteId, setTimeout(run, delayMs));
 	}
 	/** Without waiting for further changes. Answers once the summary is there, or waits for its turn. */
 	async request(noteId: number): Promise<AutoBrewRunResult> {
 		const id = Number(noteId);
-		return Number.isFinite(id) ? this.run(id) : { success: false, error: "Invalid noteId" };
+		return Number.isFinite(id) ? this._run(id) : { success: false, error: "Invalid noteId" };
 	}
 
 	/** The last run was ended before their summary, or nobody could write it yet. */
@@ -123,7 +123,7 @@ export class AutoBrewRunner {
 	private _findUnread(noteId: number) {
 		return findUnsummarised(this.needs.databaseManager.getRecordingTimes(noteId));
 	}
-	private async run(noteId: number): Promise<AutoBrewRunResult> {
+	private async _run(noteId: number): Promise<AutoBrewRunResult> {
 		const skipped = (reason: string) => ({ success: true, skipped: true, reason });
 		if (this.current?.noteId === noteId) {
 			this.changed.add(noteId);

@@ -57,7 +57,7 @@ export class DownloadRegistry {
 			result: Promise.resolve(),
 		};
 		this.running.set(job.id, started); // from now on a stop means this one
-		const result = this.follow(started, work, same?.result);
+		const result = this._follow(started, work, same?.result);
 		started.result = result;
 		return result;
 	}
@@ -75,40 +75,40 @@ export class DownloadRegistry {
 		await Promise.allSettled(stopped.map(({ result }) => result));
 	}
 
-	private async follow<T>(
+	private async _follow<T>(
 		{ row, handle, listeners }: Running,
 		work: DownloadWork<T>,
 		stopped?: Promise<unknown>,
 	): Promise<T> {
 		if (stopped) await Promise.allSettled([stopped]); // two would write to one file
-		this.announce(row);
+		this._announce(row);
 		const report: ReportProgress = (receivedBytes, totalBytes) => {
 			if (this.running.get(row.id)?.row !== row) return; // late: it has ended for every window
 			row.receivedBytes = receivedBytes;
 			if (totalBytes > 0) row.totalBytes = totalBytes;
-			this.announce(row);
+			this._announce(row);
 			for (const tell of listeners) tell(receivedBytes, totalBytes);
 		};
 		try {
 			const answer = await work(report, handle.signal);
-			this.finish(row, refusalOf(answer));
+			this._finish(row, refusalOf(answer));
 			return answer;
 		} catch (error) {
 			const [status, message] = [terminalStatusForError(error), errorMessage(error)];
 			const about = { id: row.id, error: message, code: errorCode(error) };
 			if (status === "failed") debugLogger.warn("Download failed", about, "downloads");
-			this.finish(row, { status, error: message });
+			this._finish(row, { status, error: message });
 			throw error;
 		}
 	}
 
 	/** Told once: windows announce a failure by it. */
-	private finish(row: DownloadJob, end: Pick<DownloadJob, "status" | "error">): void {
+	private _finish(row: DownloadJob, end: Pick<DownloadJob, "status" | "error">): void {
 		if (this.running.get(row.id)?.row === row) this.running.delete(row.id);
 		const isWhole = end.status === "completed" && row.totalBytes !== null;
-		this.announce({ ...row, ...end, ...(isWhole && { receivedBytes: row.totalBytes ?? 0 }) });
+		this._announce({ ...row, ...end, ...(isWhole && { receivedBytes: row.totalBytes ?? 0 }) });
 	}
-	private announce(row: DownloadJob): void {
+	private _announce(row: DownloadJob): void {
 		try {
 			this.broadcast({ ...row });
 		} catch (error) {

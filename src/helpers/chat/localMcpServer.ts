@@ -44,7 +44,7 @@ export class LocalMcpServer {
 	private listening: Listening | null = null;
 	private readonly discoveryFilePath = getDiscoveryFilePath();
 	private tools: Promise<readonly Tool[]> | undefined;
-	private _queue: Promise<unknown> = Promise.resolve();
+	private queue: Promise<unknown> = Promise.resolve();
 
 	constructor(
 		private readonly hub: { databaseManager: McpStore },
@@ -79,8 +79,8 @@ export class LocalMcpServer {
 
 	/** One after the other, whatever became of the one before: two starts at once would leave a server behind. */
 	private _enqueue<T>(run: () => Promise<T>): Promise<T> {
-		const result = this._queue.then(run);
-		this._queue = result.catch(() => {}); // whoever asked for it hears of the failure
+		const result = this.queue.then(run);
+		this.queue = result.catch(() => {}); // whoever asked for it hears of the failure
 		return result;
 	}
 

@@ -22,18 +22,18 @@ export class NewNotes {
 	add(note: NoteItem): void {
 		if (this.waiting) return void this.waiting.push(note.id);
 		this.hub.noteChanges.added(note);
-		this.wait();
+		this._wait();
 	}
-	private wait(): void {
+	private _wait(): void {
 		this.waiting = [];
-		setTimeout(() => this.tell(), TOGETHER_MS).unref();
+		setTimeout(() => this._tell(), TOGETHER_MS).unref();
 	}
-	private tell(): void {
+	private _tell(): void {
 		const { databaseManager, noteChanges } = this.hub;
 		const ids = this.waiting ?? [];
 		this.waiting = null;
 		if (ids.length === 0) return;
-		this.wait();
+		this._wait();
 		for (const [index, id] of ids.entries()) {
 			const note = databaseManager.getNote(id); // as it is by now
 			if (!note || note.deleted_at) continue;

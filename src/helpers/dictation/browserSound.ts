@@ -56,19 +56,19 @@ export class BrowserSound {
 	follow(hasSound: boolean): void {
 		const isGone = this.hadSound && !hasSound;
 		this.hadSound = hasSound;
-		if (hasSound && !this.server && this.platform === "linux") this.server = this.watchServer();
-		if (hasSound && this.platform === "linux") this.watchMoves();
+		if (hasSound && !this.server && this.platform === "linux") this.server = this._watchServer();
+		if (hasSound && this.platform === "linux") this._watchMoves();
 		if (hasSound) clearTimeout(this.timer);
-		else if (isGone && this.platform === "linux") this.restart();
+		else if (isGone && this.platform === "linux") this._restart();
 	}
 	/** PulseAudio, or PipeWire in its place. Null where there is none. */
-	private watchServer(): FSWatcher | null {
+	private _watchServer(): FSWatcher | null {
 		const { PULSE_RUNTIME_PATH, XDG_RUNTIME_DIR = "" } = this.env;
 		try {
 			const folder = PULSE_RUNTIME_PATH || join(XDG_RUNTIME_DIR, "pulse");
 			const server = watch(folder, { persistent: false }, () => {
 				clearTimeout(this.begins);
-				this.begins = setTimeout(() => this.greetServer(), BEGINS_MS).unref();
+				this.begins = setTimeout(() => this._greetServer(), BEGINS_MS).unref();
 			});
 			return server.on("error", () => {
 				server.close();
@@ -78,7 +78,7 @@ export class BrowserSound {
 			return null;
 		}
 	}
-	private watchMoves(): void {
+	private _watchMoves(): void {
 		const program = this.moves && !hasEnded(this.moves) ? null : findSoundHelper(this.app);
 		if (!program) return;
 		this.moves = startProcess(program, ["watch"], { stdio: ["ignore", "pipe", "ignore"] });
@@ -87,21 +87,21 @@ export class BrowserSound {
 		);
 		readLines(this.moves.stdout, this.onServer);
 	}
-	private greetServer(): void {
+	private _greetServer(): void {
 		if (!this.hadSound) {
-			this.endDeadSound();
-			this.restart(); // where it needs longer to begin
+			this._endDeadSound();
+			this._restart(); // where it needs longer to begin
 		}
 		this.onServer();
 	}
-	private restart(pauseMs = FIRST_PAUSE_MS): void {
+	private _restart(pauseMs = FIRST_PAUSE_MS): void {
 		clearTimeout(this.timer);
 		this.timer = setTimeout(() => {
-			this.endDeadSound();
-			this.restart(Math.min(2 * pauseMs, LONGEST_PAUSE_MS));
+			this._endDeadSound();
+			this._restart(Math.min(2 * pauseMs, LONGEST_PAUSE_MS));
 		}, pauseMs).unref();
 	}
-	private endDeadSound(): void {
+	private _endDeadSound(): void {
 		attempt(debugLogger, "The browser's sound could not be started again", () => {
 			for (const pid of findSoundProcesses(join(this.app.dataPath, "browser"))) process.kill(pid);
 		});

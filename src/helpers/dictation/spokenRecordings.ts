@@ -69,11 +69,11 @@ export class SpokenRecordings {
 		const path = this.files.pathOf(recording);
 		if (!audioStorageManager.adoptAudio(transcriptionId, path, time).success) return false;
 		recordingChanges.audioStored(transcriptionId, metadata);
-		inBackground(this.log, "Joining a recording", this.join(transcriptionId, time));
+		inBackground(this.log, "Joining a recording", this._join(transcriptionId, time));
 		return true;
 	}
 	/** Of several microphones, one after the other, players know the first part only. */
-	private async join(id: number, time: string | undefined): Promise<void> {
+	private async _join(id: number, time: string | undefined): Promise<void> {
 		const { audioStorageManager, ffmpeg } = this.needs;
 		const sound = audioStorageManager.getAudioBuffer(id);
 		if (!sound || !isJoined(sound)) return;
@@ -87,7 +87,7 @@ export class SpokenRecordings {
 		const { databaseManager: store, recordingChanges } = this.needs;
 		for (const recording of this.files.list()) {
 			attempt(this.log, { failure: "Failed to rescue a recording", about: recording }, () =>
-				this.rescue(recording),
+				this._rescue(recording),
 			);
 		}
 		for (const id of this.awaited) {
@@ -106,7 +106,7 @@ export class SpokenRecordings {
 		return found;
 	}
 
-	private rescue(recording: SpokenRecording): void {
+	private _rescue(recording: SpokenRecording): void {
 		const { databaseManager: store, recordingChanges } = this.needs;
 		const { id: clientTranscriptionId, noteId, startedAt } = recording;
 		// Its window may have ended between writing the row and handing over the sound.
@@ -119,11 +119,11 @@ export class SpokenRecordings {
 			row = store.saveTranscription("", null, options).transcription;
 			recordingChanges.added(row);
 		}
-		if (this.store(recording, row.id)) inBackground(this.log, "Measuring a recording", this.measure(row.id));
+		if (this.store(recording, row.id)) inBackground(this.log, "Measuring a recording", this._measure(row.id));
 	}
 
 	/** The sound doesn't say how long it is, since nobody has ended it. */
-	private async measure(id: number): Promise<void> {
+	private async _measure(id: number): Promise<void> {
 		const { databaseManager, audioStorageManager, recordingChanges, ffmpeg } = this.needs;
 		const sound = audioStorageManager.getAudioBuffer(id);
 		if (!sound) return;

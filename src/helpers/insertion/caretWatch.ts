@@ -33,19 +33,19 @@ export class CaretWatch {
 		this.ends.get(window)?.forget();
 		const input = this.input();
 		// Where the system doesn't tell of presses, nobody knows.
-		this.stop ??= input.followPresses?.((kind) => this.notePress(kind));
+		this.stop ??= input.followPresses?.((kind) => this._notePress(kind));
 		if (!this.stop) return;
 		const forget = () => {
 			clearTimeout(limit);
 			stopWaiting?.();
 			this.ends.delete(window);
-			if (this.ends.size === 0) this.end();
+			if (this.ends.size === 0) this._end();
 		};
 		const stopWaiting = input.onClosed?.(window, forget);
 		const limit = setTimeout(forget, SAME_PLACE_MS).unref();
 		this.ends.set(window, { text, at: performance.now(), forget });
 	}
-	private notePress(kind: Press): void {
+	private _notePress(kind: Press): void {
 		const press: NotedPress = { at: performance.now(), isHarmless: kind === "aside" };
 		this.presses.push(press);
 		const find = async () => {
@@ -54,7 +54,7 @@ export class CaretWatch {
 		};
 		if (!press.isHarmless) find().catch(() => {}); // then it counts everywhere
 	}
-	private end(): void {
+	private _end(): void {
 		this.stop?.();
 		this.stop = undefined;
 		this.presses = [];

@@ -175,7 +175,7 @@ export class ClipboardManager {
 	): Promise<PasteOutcome> {
 		const startedAt = performance.now();
 		await this.shell.input.whenUnlocked?.(); // the lock would get the keys
-		await askPage(this._ownWindow?.page, dictation.answerAfterWord);
+		await askPage(this.ownWindow?.page, dictation.answerAfterWord);
 		const { place } = options;
 		const now = await this.place();
 		const move = place && findMove(place, now);
@@ -224,17 +224,17 @@ export class ClipboardManager {
 
 	/** As far as anybody knows: our own windows tell, and elsewhere the last text may still be there. */
 	private async _textBefore(window: number | null): Promise<string> {
-		const { _ownWindow: own } = this;
+		const { ownWindow: own } = this;
 		if (own) return (await askPage(own.page, dictation.answerTextBeforeCaret)) ?? "";
 		return window ? this.caret.textBefore(window) : "";
 	}
-	private get _ownWindow() {
+	private get ownWindow() {
 		return this.shell.windows.all().find(({ isFocused }) => isFocused);
 	}
 
 	/** Where the user is now. */
 	async place(): Promise<DictationPlace> {
-		const openNote = askPage(this._ownWindow?.page, notes.answerOpenNoteId);
+		const openNote = askPage(this.ownWindow?.page, notes.answerOpenNoteId);
 		const [window, noteId = null] = await Promise.all([this._activeWindow(), openNote]);
 		return { window, noteId, ...(window && { count: this._count(window) }) };
 	}
@@ -250,7 +250,7 @@ export class ClipboardManager {
 	}
 	private async _activeWindow(): Promise<number | null> {
 		const { input } = this.shell;
-		if (!input.isAvailable()) return this._ownWindow?.id ?? ANY_OTHER;
+		if (!input.isAvailable()) return this.ownWindow?.id ?? ANY_OTHER;
 		return input.activeWindow().then(
 			(active) => active?.id ?? 0,
 			() => null,

@@ -17,11 +17,11 @@ export class PasteTarget {
 
 	/** The overlay hears of the hotkey some moments later, when the user may already be elsewhere. */
 	press(): void {
-		this.pressed = this.find();
+		this.pressed = this._find();
 	}
 	/** Of the press that the overlay now follows; without one, where the user is. */
 	take(): Promise<DictationPlace> {
-		const place = this.pressed ?? this.find();
+		const place = this.pressed ?? this._find();
 		this.pressed = null;
 		return place;
 	}
@@ -30,11 +30,11 @@ export class PasteTarget {
 		this.pressed = null;
 	}
 
-	private find(): Promise<DictationPlace> {
-		return this.windows.mainWindow?.isFocused ? this.findBehind() : this.clipboard.place();
+	private _find(): Promise<DictationPlace> {
+		return this.windows.mainWindow?.isFocused ? this._findBehind() : this.clipboard.place();
 	}
 	/** The overlay's menu has the keyboard, and closes with the press that ends a dictation. */
-	private async findBehind(): Promise<DictationPlace> {
+	private async _findBehind(): Promise<DictationPlace> {
 		const overlay = await this.clipboard.place();
 		let last = overlay;
 		for (let waited = 0; overlay.window !== null && waited < MENU_CLOSES_MS; waited += MENU_POLL_MS) {

@@ -52,26 +52,26 @@ export class GoogleCalendarManager {
 		this.hostedRefresh = new HostedRefresh(needs.broadcastToWindows);
 		this.oauth = new GoogleCalendarOAuth({
 			...needs,
-			refreshHosted: (account) => this.refreshHosted(account),
+			refreshHosted: (account) => this._refreshHosted(account),
 		});
 		const api = new CalendarApi({
 			address: google.calendar,
 			getToken: (email, options) => this.oauth.getValidAccessToken(email, options),
 			onRefused: (email) => {
-				if (email && this.isHosted(email)) this.tellLost(email);
+				if (email && this._isHosted(email)) this._tellLost(email);
 			},
 		});
 		this.sync = new CalendarSync(this.store, api);
 	}
 
 	start(): void {
-		if (!this.isConnected()) return;
-		this.syncRegularly();
+		if (!this._isConnected()) return;
+		this._syncRegularly();
 		const read = async () => {
 			await this.fetchCalendars();
 			await this.syncEvents();
 		};
-		inBackground(debugLogger, "Initial calendar sync", this.catchUp(read));
+		inBackground(debugLogger, "Initial calendar sync", this._catchUp(read));
 	}
 	stop(): void {
 		clearInterval(this.syncInterval);
@@ -81,23 +81,23 @@ export class GoogleCalendarManager {
 
 	syncOnFocus(): void {
 		inBackground(debugLogger, "Focus-triggered sync", async () => {
-			if (Date.now() - this.lastFocusSync < FOCUS_PAUSE_MS || !this.isConnected()) return;
+			if (Date.now() - this.lastFocusSync < FOCUS_PAUSE_MS || !this._isConnected()) return;
 			this.lastFocusSync = Date.now();
 			await this.syncEvents();
-			this.endBackOff();
+			this._endBackOff();
 		});
 	}
 	onWakeFromSleep(): void {
 		inBackground(debugLogger, "Post-wake sync", async () => {
-			await this.catchUp(() => this.syncAnew());
-			if (this.isConnected()) this.syncRegularly();
+			await this._catchUp(() => this._syncAnew());
+			if (this._isConnected()) this._syncRegularly();
 		});
 	}
 	/**
 	 * Meetings may have been cancelled or moved while nobody looked, so what Google says comes first. After a sleep the
 	 * network takes some seconds to come back.
 	 */
-	private async catchUp(read: () => Promise<void>): Promise<void> {
+	private async _catchUp(read: () => Promise<void>): Promise<void> {
 		this.meetings.holdBack(READING_LIMIT_MS);
 		await read();
 		while (this.isOffline && this.meetings.isHeldBack) {
@@ -113,20 +113,20 @@ export class GoogleCalendarManager {
 	getActiveMeetingState = () => this.meetings.getActiveMeetingState();
 	onMeetingMarked = (eventId: string): void => this.meetings.onMeetingMarked(eventId);
 	isRecordedByItself = (eventId: string): boolean =>
-		this.isConnected() && this.meetings.isRecordedByItself(eventId);
+		this._isConnected() && this.meetings.isRecordedByItself(eventId);
 	onRecordingStopped: MeetingTimers["onRecordingStopped"] = (eventId, isPerhaps) =>
 		this.meetings.onRecordingStopped(eventId, isPerhaps);
 
 	async startOAuth(): Promise<{ email: string }> {
 		const { email } = await this.oauth.startOAuthFlow();
-		await this.welcome(email);
+		await this._welcome(email);
 		return { email };
 	}
 	/** Connects an account with the tokens of the hosted sign-in. */
 	async linkSupabaseGoogleAccount(tokens: HostedCalendarTokens): Promise<{ email: string }> {
 		const { email, expiresAt } = tokens;
-		this.saveHosted(email, { ...tokens, expiresAt: expiresAt > Date.now() ? expiresAt : undefined });
-		await this.welcome(email);
+		this._saveHosted(email, { ...tokens, expiresAt: expiresAt > Date.now() ? expiresAt : undefined });
+		await this._welcome(email);
 		return { email };
 	}
 	answerRefresh = (requestId: string, result: CalendarRefreshResult): void =>
@@ -138,10 +138,10 @@ export class GoogleCalendarManager {
 		this.stop();
 		this.store.clearCalendarData();
 		this.meetings.forgetStarted();
-		this.tellAccounts();
+		this._tellAccounts();
 	}
 	disconnectSupabaseAccounts(): void {
-		for (const { email } of this.hostedAccounts()) this.removeAccount(email);
+		for (const { email } of this._hostedAccounts()) this.removeAccount(email);
 	}
 	async revokeAllTokens(): Promise<void> {
 		await this.oauth
@@ -166,33 +166,33 @@ export class GoogleCalendarManager {
 	/** Lasts until the list of calendars is read again. */
 	async setCalendarSelection(calendarId: string, isSelected: boolean): Promise<void> {
 		this.store.updateCalendarSelection(calendarId, isSelected);
-		await this.syncAnew();
+		await this._syncAnew();
 		this.consecutiveFailures = 0;
 	}
 	/** Whether of each account only its own calendar counts. */
 	async setPrimaryOnly(value: boolean): Promise<void> {
-		if (value === this.isPrimaryOnly()) return;
+		if (value === this._isPrimaryOnly()) return;
 		this.store.setAppMeta(PRIMARY_ONLY, value ? 1 : 0);
-		if (!this.isConnected()) return;
+		if (!this._isConnected()) return;
 		await this.fetchCalendars();
 		this.meetings.forgetStarted();
-		await this.syncAnew();
+		await this._syncAnew();
 		this.needs.broadcastToWindows("gcal-events-synced", {});
 	}
 
 	/** Whoever asks while calendars are read waits for the same reading. */
 	syncEvents(): Promise<void> {
-		this.pass ??= this.syncSelected().finally(() => {
+		this.pass ??= this._syncSelected().finally(() => {
 			this.pass = null;
 		});
 		return this.pass;
 	}
 	/** A reading that runs may have begun before the change that is to be seen. */
-	private async syncAnew(): Promise<void> {
+	private async _syncAnew(): Promise<void> {
 		await this.pass?.catch(() => {}); // whoever began it hears of its failure
 		await this.syncEvents();
 	}
-	private async syncSelected(): Promise<void> {
+	private async _syncSelected(): Promise<void> {
 		const calendars = this.store.getSelectedCalendars();
 		this.isOffline = false;
 		for (const calendar of calendars) {
@@ -211,74 +211,75 @@ export class GoogleCalendarManager {
 
 	private async fetchCalendars(accounts: GoogleCalendarAccount[] = this.store.getGoogleAccounts()) {
 		for (const { email } of accounts) await this.sync.readCalendarsOf(email);
-		this.store.applyPrimaryOnlyToSelection(this.isPrimaryOnly());
+		this.store.applyPrimaryOnlyToSelection(this._isPrimaryOnly());
 		this.store.removeEventsFromDeselectedCalendars();
 	}
 
 	/** Google being away fails no pass; when the store can't be written, less and less often is enough. */
-	private syncRegularly(): void {
+	private _syncRegularly(): void {
 		clearInterval(this.syncInterval);
 		const period = Math.min(SYNC_INTERVAL_MS * 2 ** this.consecutiveFailures, LONGEST_INTERVAL_MS);
 		const details = { period, failures: this.consecutiveFailures };
 		debugLogger.debug("Calendar sync scheduled", details, "gcal");
 		this.syncInterval = setInterval(() => {
 			this.syncEvents().then(
-				() => this.endBackOff(),
+				() => this._endBackOff(),
 				(error: unknown) => {
 					this.consecutiveFailures++;
 					debugLogger.error("Calendar sync failed", { error: errorMessage(error) }, "gcal");
-					if (this.syncInterval) this.syncRegularly(); // unless it was stopped meanwhile
+					if (this.syncInterval) this._syncRegularly(); // unless it was stopped meanwhile
 				},
 			);
 		}, period);
 	}
-	private endBackOff(): void {
+	private _endBackOff(): void {
 		if (this.consecutiveFailures === 0) return;
 		this.consecutiveFailures = 0;
-		if (this.syncInterval) this.syncRegularly();
+		if (this.syncInterval) this._syncRegularly();
 	}
 
 	/** Known before any window has told it: else each start would drop the events of all other calendars. */
-	private isPrimaryOnly(): boolean {
+	private _isPrimaryOnly(): boolean {
 		return this.store.getAppMeta(PRIMARY_ONLY) !== "0";
 	}
-	private isConnected(): boolean {
+	private _isConnected(): boolean {
 		return this.store.getGoogleAccounts().length > 0;
 	}
-	private hostedAccounts() {
+	private _hostedAccounts() {
 		return this.store.getGoogleAccounts().filter(({ provider }) => provider === "supabase");
 	}
-	private isHosted(email: string): boolean {
-		return this.hostedAccounts().some((account) => account.email === email);
+	private _isHosted(email: string): boolean {
+		return this._hostedAccounts().some((account) => account.email === email);
 	}
-	private async welcome(email: string): Promise<void> {
+	private async _welcome(email: string): Promise<void> {
 		await this.fetchCalendars([{ email }]);
-		await this.syncAnew();
+		await this._syncAnew();
 		this.consecutiveFailures = 0;
-		this.syncRegularly();
-		this.tellAccounts();
+		this._syncRegularly();
+		this._tellAccounts();
 	}
 	private removeAccount(email: string): void {
 		this.store.removeGoogleAccount(email);
-		this.tellAccounts();
-		if (this.isConnected()) return;
+		this._tellAccounts();
+		if (this._isConnected()) return;
 		this.stop();
 		this.meetings.forgetStarted();
 	}
-	private tellAccounts(): void {
+	private _tellAccounts(): void {
 		this.needs.broadcastToWindows("gcal-connection-changed", { accounts: this.store.getGoogleAccounts() });
 	}
 
 	/** An account that no window can renew goes. */
-	private async refreshHosted({ google_email: email }: GoogleCalendarTokenRow): Promise<string> {
+	private async _refreshHosted({ google_email: email }: GoogleCalendarTokenRow): Promise<string> {
 		const renewed = await this.hostedRefresh.ask(email);
-		if (!this.isHosted(email)) throw new Error(`No Google tokens found for ${email}`); // removed meanwhile
-		if (renewed?.accessToken) return this.saveHosted(email, { ...renewed, accessToken: renewed.accessToken });
-		this.tellLost(email);
+		if (!this._isHosted(email)) throw new Error(`No Google tokens found for ${email}`); // removed meanwhile
+		if (renewed?.accessToken)
+			return this._saveHosted(email, { ...renewed, accessToken: renewed.accessToken });
+		this._tellLost(email);
 		this.removeAccount(email);
 		throw new Error("Supabase token refresh returned no access token");
 	}
-	private saveHosted(
+	private _saveHosted(
 		google_email: string,
 		{ accessToken, refreshToken, expiresAt }: Partial<HostedCalendarTokens> & { accessToken: string },
 	): string {
@@ -292,7 +293,7 @@ export class GoogleCalendarManager {
 		});
 		return accessToken;
 	}
-	private tellLost(email: string): void {
+	private _tellLost(email: string): void {
 		debugLogger.warn("Google Calendar SSO account needs reconnect", { email }, "gcal");
 		const accounts = this.store.getGoogleAccounts();
 		this.needs.broadcastToWindows("gcal-connection-changed", { accounts, needsReconnect: true, email });

@@ -39,18 +39,18 @@ export class IntegrationCredentials {
 	get(slug: string): object | null {
 		let blob: Buffer;
 		try {
-			blob = readFileSync(this.fileOf(slug));
+			blob = readFileSync(this._fileOf(slug));
 		} catch (error) {
 			const code = errorCode(error);
-			if (!code) this.report("Rejected integration slug", { error: errorMessage(error) });
-			else if (code !== "ENOENT") this.report("Failed to read integration credential", { slug, code });
+			if (!code) this._report("Rejected integration slug", { error: errorMessage(error) });
+			else if (code !== "ENOENT") this._report("Failed to read integration credential", { slug, code });
 			return null;
 		}
 		try {
 			return JSON.parse(this.secrets.decrypt(blob).value) as object;
 		} catch (error) {
 			const about = { slug, error: error instanceof SyntaxError ? "not JSON" : errorMessage(error) };
-			this.report("Failed to decrypt integration credential — user must reconnect", about);
+			this._report("Failed to decrypt integration credential — user must reconnect", about);
 			return null;
 		}
 	}
@@ -63,10 +63,10 @@ export class IntegrationCredentials {
 		if (!isValidIntegrationSlug(slug)) return refuse("INVALID_SLUG");
 		try {
 			mkdirSync(this.folder, { recursive: true, mode: 0o700 });
-			replaceFile(this.fileOf(slug), this.secrets.encrypt(JSON.stringify(credentials)));
+			replaceFile(this._fileOf(slug), this.secrets.encrypt(JSON.stringify(credentials)));
 			return { success: true };
 		} catch (error) {
-			this.report("Failed to persist integration credential", { slug, error: errorMessage(error) });
+			this._report("Failed to persist integration credential", { slug, error: errorMessage(error) });
 			return refuse("WRITE_FAILED");
 		}
 	}
@@ -74,10 +74,10 @@ export class IntegrationCredentials {
 	async remove(slug: string): Promise<Answer> {
 		if (!isValidIntegrationSlug(slug)) return refuse("INVALID_SLUG");
 		try {
-			await rm(this.fileOf(slug), { force: true });
+			await rm(this._fileOf(slug), { force: true });
 			return { success: true };
 		} catch (error) {
-			this.report("Failed to delete integration credential", { slug, code: errorCode(error) });
+			this._report("Failed to delete integration credential", { slug, code: errorCode(error) });
 			return refuse("DELETE_FAILED");
 		}
 	}
@@ -92,10 +92,10 @@ export class IntegrationCredentials {
 		}
 	}
 
-	private fileOf(slug: string): string {
+	private _fileOf(slug: string): string {
 		return join(this.folder, assertValidIntegrationSlug(slug) + ENDING);
 	}
-	private report(message: string, about: object): void {
+	private _report(message: string, about: object): void {
 		this.log.error(message, about, "integrations");
 	}
 }

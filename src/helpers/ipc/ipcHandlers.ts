@@ -161,11 +161,11 @@ export class IPCHandlers implements RunState {
 	constructor(parts: HubParts) {
 		const hub = Object.assign(this, parts);
 		this.completeSlackOAuth = (deepLinkUrl) => completeSlackOAuth(hub, deepLinkUrl);
-		for (const handlers of HANDLERS) this.register(hub.messages, handlers(hub));
+		for (const handlers of HANDLERS) this._register(hub.messages, handlers(hub));
 	}
 
 	/** Handlers by their member's name; its row of the contract knows the channel. */
-	private register(messages: HubParts["messages"], handlers: Handlers): void {
+	private _register(messages: HubParts["messages"], handlers: Handlers): void {
 		for (const [name, handler] of Object.entries(handlers)) {
 			const row = ROWS[name];
 			const answer: RequestHandler =

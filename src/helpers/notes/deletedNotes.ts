@@ -48,7 +48,7 @@ export class DeletedNotes {
 
 	constructor(private readonly hub: DeletedNotesNeeds) {
 		// After a crash nobody offers anything any more.
-		inBackground(debugLogger, "Emptying deleted notes", () => this.empty());
+		inBackground(debugLogger, "Emptying deleted notes", () => this._empty());
 	}
 
 	delete(id: number): NoteDeleteResult {
@@ -63,7 +63,7 @@ export class DeletedNotes {
 		const restored = deleted && this.hub.databaseManager.restoreNote(deleted.note, deleted.childIds);
 		if (!restored) return { success: false, error: "Note not found" };
 		this.restorable.delete(id);
-		this.keepNested(deleted);
+		this._keepNested(deleted);
 		this.hub.noteChanges.added(restored.note);
 		for (const child of restored.children) this.hub.noteChanges.moved(child);
 		// Their summary may have been due meanwhile.
@@ -72,7 +72,7 @@ export class DeletedNotes {
 		return { success: true, note: restored.note };
 	}
 	/** Notes that were one in the other and are both deleted can come back in any order. */
-	private keepNested({ note: { id, parent_note_id: parentId }, childIds }: DeletedNote): void {
+	private _keepNested({ note: { id, parent_note_id: parentId }, childIds }: DeletedNote): void {
 		this.restorable.get(Number(parentId))?.childIds.push(id);
 		for (const child of childIds.map((childId) => this.restorable.get(childId)))
 			if (child?.note.parent_note_id === parentId) child.note = { ...child.note, parent_note_id: id };
@@ -80,11 +80,11 @@ export class DeletedNotes {
 	/** Nobody offers to bring it back any more. */
 	forget(id: number): void {
 		this.restorable.delete(id);
-		this.empty(id);
+		this._empty(id);
 	}
 
 	/** Of all deleted notes without an id. */
-	private empty(noteId?: number): void {
+	private _empty(noteId?: number): void {
 		const ids = this.hub.databaseManager.showRecordingsOfDeletedNotes(noteId);
 		if (ids.length > 0) this.hub.recordingChanges.deleteTranscriptions(ids);
 		const { heirs, hadWords } = this.hub.databaseManager.emptyDeletedNotes(noteId);

@@ -39,14 +39,14 @@ export class NoteChanges {
 	/** To another folder or parent; its words are the same. */
 	moved(note: NoteItem): void {
 		this.hub.broadcastNextTurn("note-updated", note);
-		this.copy(note);
+		this._copy(note);
 	}
 
 	/** Search and note files, where windows know already. */
 	refresh(note: NoteItem): void {
 		if (note.deleted_at) return;
 		afterAnswer("Indexing a note", () => this.hub.vectorIndex.upsertNote(note));
-		this.copy(note);
+		this._copy(note);
 	}
 	/** After words were added; after the usual delay. */
 	brew(note: NoteItem, delayMs?: number): void {
@@ -74,7 +74,7 @@ export class NoteChanges {
 		if (others.length > 0) setTimeout(() => this.deleted(others), TELLING_PAUSE_MS).unref();
 	}
 
-	private copy(note: NoteItem): void {
+	private _copy(note: NoteItem): void {
 		if (!note.deleted_at) afterAnswer("Writing a note's files", () => this.hub.noteFiles.write(note));
 	}
 }

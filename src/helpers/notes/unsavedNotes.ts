@@ -17,18 +17,18 @@ export class UnsavedNotes {
 	constructor(dataPath: string) {
 		this.folder = join(dataPath, "unsaved-notes");
 		// Left behind by a crash while they were written.
-		for (const name of this.names()) if (name.endsWith(".part")) rmSync(join(this.folder, name));
+		for (const name of this._names()) if (name.endsWith(".part")) rmSync(join(this.folder, name));
 	}
-	private names(): string[] {
+	private _names(): string[] {
 		return existsSync(this.folder) ? readdirSync(this.folder) : [];
 	}
-	private fileOf(noteId: number): string {
+	private _fileOf(noteId: number): string {
 		return join(this.folder, `${Number(noteId)}.json`);
 	}
 
 	/** Half a file would hide the words that were there before. Null: the store has them. */
 	keep(noteId: number, unsaved: UnsavedNote | null): void {
-		const file = this.fileOf(noteId);
+		const file = this._fileOf(noteId);
 		const part = `${file}.part`; // a full disk leaves it behind
 		attempt(debugLogger, { failure: "Unsaved words have no copy", scope: "notes" }, () => {
 			if (!unsaved) return [file, part].forEach((path) => rmSync(path, { force: true }));
@@ -39,14 +39,14 @@ export class UnsavedNotes {
 	}
 	find(noteId: number): UnsavedNote | null {
 		try {
-			return JSON.parse(readFileSync(this.fileOf(noteId), "utf8")) as UnsavedNote;
+			return JSON.parse(readFileSync(this._fileOf(noteId), "utf8")) as UnsavedNote;
 		} catch (error) {
 			if (errorCode(error) !== "ENOENT") debugLogger.warn("Unsaved words can't be read", error, "notes");
 			return null;
 		}
 	}
 	ids(): number[] {
-		return this.names()
+		return this._names()
 			.filter((name) => NAME.test(name))
 			.map((name) => Number.parseInt(name, 10));
 	}

@@ -31,7 +31,7 @@ export class SpeechInForce {
 	private latest: SpeechHearer;
 
 	constructor(private readonly needs: InForceNeeds) {
-		this.latest = this.find();
+		this.latest = this._find();
 	}
 
 	/** Answers how to stop following. */
@@ -41,7 +41,7 @@ export class SpeechInForce {
 	}
 	/** The windows have told their settings. */
 	look(): void {
-		const now = this.find();
+		const now = this._find();
 		const isSame = isSameHearer(now, this.latest);
 		this.latest = now;
 		if (isSame) return;
@@ -50,19 +50,19 @@ export class SpeechInForce {
 
 	/** Whether a service that hears while somebody speaks may go on. The account's cloud has several of them. */
 	isListening(service: string): boolean {
-		const { provider } = this.find();
+		const { provider } = this._find();
 		return provider === "orvasi" || service === `${provider}-realtime`;
 	}
-	private find(): SpeechHearer {
+	private _find(): SpeechHearer {
 		return whoHears(this.needs.databaseManager.getKeptSettings());
 	}
 
 	/** What was meant for this computer stays here; anything else goes to whoever hears now, also from its middle on. */
 	recognise: Recognise = async (audio, asked, work) => {
 		for (;;) {
-			const choice = this.isLeft(asked) ? { ...asked, hearer: this.find() } : asked;
+			const choice = this._isLeft(asked) ? { ...asked, hearer: this._find() } : asked;
 			const left = new AbortController();
-			const stop = this.onChange(() => this.isLeft(choice) && left.abort());
+			const stop = this.onChange(() => this._isLeft(choice) && left.abort());
 			const signal = work.signal ? AbortSignal.any([work.signal, left.signal]) : left.signal;
 			try {
 				const answer = await this.needs.recognise(audio, choice, { ...work, signal });
@@ -79,7 +79,7 @@ export class SpeechInForce {
 			}
 		}
 	};
-	private isLeft({ hearer }: SpeechChoice): boolean {
-		return hearer.provider !== "local" && !isSameHearer(hearer, this.find());
+	private _isLeft({ hearer }: SpeechChoice): boolean {
+		return hearer.provider !== "local" && !isSameHearer(hearer, this._find());
 	}
 }

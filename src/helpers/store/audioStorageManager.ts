@@ -70,7 +70,7 @@ export class AudioStorageManager {
 	) {
 		this.folder = join(dataPath, "audio");
 		this.spokenFolder = join(this.folder, "spoken");
-		this.orNull("Failed to create audio directory", undefined, () => {
+		this._orNull("Failed to create audio directory", undefined, () => {
 			mkdirSync(this.folder, { recursive: true });
 			// Left behind by a crash while they were written.
 			for (const name of readdirSync(this.folder))
@@ -79,7 +79,7 @@ export class AudioStorageManager {
 	}
 
 	saveAudio(id: number, bytes: Uint8Array, timestamp?: string | null, extension = "webm"): AudioSaved {
-		return this.save("Failed to save audio", id, timestamp, extension, (path) =>
+		return this._save("Failed to save audio", id, timestamp, extension, (path) =>
 			writeWhole(path, (part) => writeFileSync(part, bytes)),
 		);
 	}
@@ -93,7 +93,7 @@ export class AudioStorageManager {
 
 	/** The file itself, from a folder of ours: nothing is copied, so that a full disk doesn't matter. */
 	adoptAudio(id: number, sourcePath: string, timestamp?: string | null): AudioSaved {
-		return this.save("Failed to adopt audio", id, timestamp, extensionOf(sourcePath), (path) => {
+		return this._save("Failed to adopt audio", id, timestamp, extensionOf(sourcePath), (path) => {
 			const now = new Date();
 			utimesSync(sourcePath, now, now); // its days count from now on: nobody could see it before
 			renameSync(sourcePath, path);
@@ -115,19 +115,19 @@ export class AudioStorageManager {
 			rmSync(part, { force: true });
 			return { success: false };
 		}
-		return this.save("Failed to save audio", id, timestamp, extension, (path) => renameSync(part, path));
+		return this._save("Failed to save audio", id, timestamp, extension, (path) => renameSync(part, path));
 	}
 
 	getAudioPath(id: number): string | null {
-		return this.newestOf(id)?.path ?? null;
+		return this._newestOf(id)?.path ?? null;
 	}
 	getAudioMime(id: number): string | null {
-		const file = this.newestOf(id);
+		const file = this._newestOf(id);
 		return file ? (MIME_BY_EXTENSION[extensionOf(file.name)] ?? null) : null;
 	}
 	getAudioBuffer(id: number): Uint8Array | null {
 		const path = this.getAudioPath(id);
-		return path ? this.orNull("Failed to read audio", { id }, () => readFileSync(path)) : null;
+		return path ? this._orNull("Failed to read audio", { id }, () => readFileSync(path)) : null;
 	}
 
 	/** Success also when there was nothing to delete. */
@@ -138,15 +138,15 @@ export class AudioStorageManager {
 	deleteAudioOf(ids: readonly number[]): boolean {
 		this.deleteSides(ids);
 		const wanted = new Set(ids.map(String));
-		const files = this.list().filter((file) => wanted.has(file.id));
-		return this.remove(files, "Failed to delete audio").length === files.length;
+		const files = this._list().filter((file) => wanted.has(file.id));
+		return this._remove(files, "Failed to delete audio").length === files.length;
 	}
 
 	/** What resisted is still there and isn't counted. */
 	deleteAllAudio(): { deleted: number } {
-		const deleted = this.remove(this.list(), "Failed to delete audio file").length;
+		const deleted = this._remove(this._list(), "Failed to delete audio file").length;
 		this.deleteSides("all");
-		this.orNull("Failed to delete unfinished recordings", undefined, () =>
+		this._orNull("Failed to delete unfinished recordings", undefined, () =>
 			rmSync(this.spokenFolder, { recursive: true, force: true }),
 		);
 		this.log.info("All audio deleted", { deleted }, "audio-storage");
@@ -161,11 +161,11 @@ export class AudioStorageManager {
 
 	/** The recordings that have sound. */
 	storedIds(): number[] {
-		return this.list().flatMap(({ id }) => (/^\d+$/.test(id) ? Number(id) : []));
+		return this._list().flatMap(({ id }) => (/^\d+$/.test(id) ? Number(id) : []));
 	}
 
 	getStorageUsage(): { fileCount: number; totalBytes: number } {
-		const files = [...this.list().map(({ path }) => path), ...this.listSides()];
+		const files = [...this._list().map(({ path }) => path), ...this.listSides()];
 		const sizes = files.map((path) => statSync(path, { throwIfNoEntry: false })?.size ?? 0);
 		return { fileCount: files.length, totalBytes: sizes.reduce((sum, size) => sum + size, 0) };
 	}
@@ -175,16 +175,16 @@ export class AudioStorageManager {
 	 * says that the sound is gone.
 	 */
 	cleanupExpiredAudio(days: unknown, databaseManager?: AudioRows): { deleted: number; kept: number } {
-		this.correctTimes();
-		const expired = this.findExpired(days, databaseManager);
-		const files = this.list();
-		const removed = this.remove(expired, "Failed to process audio file during cleanup");
+		this._correctTimes();
+		const expired = this._findExpired(days, databaseManager);
+		const files = this._list();
+		const removed = this._remove(expired, "Failed to process audio file during cleanup");
 		const gone = new Set(removed.map(({ name }) => name));
 		const left = new Set(files.filter(({ name }) => !gone.has(name)).map(({ id }) => id));
 		const silent = removed.map(({ id }) => id).filter((id) => !left.has(id));
 		if (silent.length > 0) {
 			this.deleteSides(silent.map(Number));
-			this.orNull("Audio cleanup failed", undefined, () => databaseManager?.clearAudioFlags(silent));
+			this._orNull("Audio cleanup failed", undefined, () => databaseManager?.clearAudioFlags(silent));
 		}
 		const result = { deleted: removed.length, kept: files.length - expired.length };
 		this.log.info("Audio cleanup complete", result, "audio-storage");
@@ -192,24 +192,24 @@ export class AudioStorageManager {
 	}
 	/** What a clean-up would delete now. */
 	countExpired(days: unknown, databaseManager: AudioRows): number {
-		this.correctTimes();
-		return this.findExpired(days, databaseManager).length;
+		this._correctTimes();
+		return this._findExpired(days, databaseManager).length;
 	}
-	private findExpired(days: unknown, databaseManager?: AudioRows): AudioFile[] {
+	private _findExpired(days: unknown, databaseManager?: AudioRows): AudioFile[] {
 		const cutoff = Date.now() - clampAudioRetentionDays(days) * DAY_MS;
 		const unheard = new Set(databaseManager?.listUnheardRecordings().map(String));
-		return this.list().filter(({ id, path }) => {
+		return this._list().filter(({ id, path }) => {
 			const stats = statSync(path, { throwIfNoEntry: false });
 			return stats !== undefined && stats.mtimeMs < cutoff && !unheard.has(id);
 		});
 	}
 
 	/** A computer without a clock of its own may learn the date late: what was recorded until then is younger than it seems. */
-	private correctTimes(): void {
+	private _correctTimes(): void {
 		const lateMs = computerStart() - this.computerStartedAt;
 		if (lateMs < DAY_MS) return;
 		const setAt = Date.now() - lateMs;
-		for (const { path } of this.list()) {
+		for (const { path } of this._list()) {
 			const { mtimeMs } = statSync(path);
 			const time = new Date(mtimeMs + lateMs);
 			const isOurs = mtimeMs > this.startedAt - FILE_CLOCK_MS && mtimeMs < setAt + FILE_CLOCK_MS;
@@ -219,7 +219,7 @@ export class AudioStorageManager {
 		this.computerStartedAt += lateMs;
 	}
 
-	private save(
+	private _save(
 		failure: string,
 		id: number,
 		timestamp: string | null | undefined,
@@ -228,26 +228,26 @@ export class AudioStorageManager {
 	): AudioSaved {
 		const name = fileName(Number(id), timestamp, storedExtension(extension));
 		const path = join(this.folder, name);
-		const isSaved = this.orNull(failure, { id }, () => {
+		const isSaved = this._orNull(failure, { id }, () => {
 			write(path);
 			secureFile(path);
 			return true;
 		});
 		if (!isSaved) return { success: false };
-		const older = this.list().filter((file) => file.id === String(id) && file.name !== name);
-		this.remove(older, "Failed to delete audio");
+		const older = this._list().filter((file) => file.id === String(id) && file.name !== name);
+		this._remove(older, "Failed to delete audio");
 		this.log.debug("Audio saved", { id, name }, "audio-storage");
 		return { success: true, path };
 	}
 
-	private newestOf(id: number): AudioFile | undefined {
+	private _newestOf(id: number): AudioFile | undefined {
 		const changed = ({ path }: AudioFile) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-		const files = this.list().filter((file) => file.id === String(id));
+		const files = this._list().filter((file) => file.id === String(id));
 		return files.length > 1 ? files.toSorted((a, b) => changed(b) - changed(a))[0] : files[0];
 	}
 
-	private list(): AudioFile[] {
-		const names = this.orNull("Failed to list audio", undefined, () => readdirSync(this.folder)) ?? [];
+	private _list(): AudioFile[] {
+		const names = this._orNull("Failed to list audio", undefined, () => readdirSync(this.folder)) ?? [];
 		return names
 			.filter((name) => extensionOf(name) in MIME_BY_EXTENSION)
 			.map((name) => {
@@ -257,16 +257,16 @@ export class AudioStorageManager {
 	}
 
 	/** Answers the files that are gone. */
-	private remove(files: readonly AudioFile[], failure: string): AudioFile[] {
+	private _remove(files: readonly AudioFile[], failure: string): AudioFile[] {
 		return files.filter((file) =>
-			this.orNull(failure, { file: file.name }, () => {
+			this._orNull(failure, { file: file.name }, () => {
 				rmSync(file.path, { force: true });
 				return true;
 			}),
 		);
 	}
 
-	private orNull<T>(failure: string, about: object | undefined, run: () => T): T | null {
+	private _orNull<T>(failure: string, about: object | undefined, run: () => T): T | null {
 		try {
 			return run();
 		} catch (error) {

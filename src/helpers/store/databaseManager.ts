@@ -106,10 +106,10 @@ export class DatabaseManager implements MirroredPreferences {
 
 	constructor(private readonly options: StoreOptions) {
 		const ctx = storeContext(this, options.log, {
-			onDamage: () => this.foundDamage(),
+			onDamage: () => this._foundDamage(),
 			onWrite: () => {
-				this.requireFile();
-				this.secure();
+				this._requireFile();
+				this._secure();
 			},
 		});
 		const notes = notesStore(ctx, this);
@@ -146,23 +146,23 @@ export class DatabaseManager implements MirroredPreferences {
 		this.initDatabase();
 	}
 
-	private foundDamage(): void {
+	private _foundDamage(): void {
 		if (this.isDamageTold) return;
 		this.isDamageTold = true;
 		this.options.onDamage?.();
 	}
 
 	/** SQLite would go on writing into a file that was deleted or replaced, and all of it would be gone at the end. */
-	private requireFile(): void {
+	private _requireFile(): void {
 		const { file } = this.options;
-		if (this.findFile()?.ino !== this.fileNumber) throw new Error(`${file} was moved or deleted`);
+		if (this._findFile()?.ino !== this.fileNumber) throw new Error(`${file} was moved or deleted`);
 	}
-	private findFile(): Stats | undefined {
+	private _findFile(): Stats | undefined {
 		return statSync(this.options.file, { throwIfNoEntry: false });
 	}
 
 	/** The database's own setting would have everybody wait for the disk. */
-	private secure(): void {
+	private _secure(): void {
 		if (this.securing) return;
 		this.securing = setTimeout(() => {
 			this.securing = undefined;
@@ -207,12 +207,12 @@ export class DatabaseManager implements MirroredPreferences {
 		const { file, log } = this.options;
 		let isNew = false;
 		try {
-			const size = this.findFile()?.size;
+			const size = this._findFile()?.size;
 			isNew = size === undefined;
 			// SQLite would begin anew, and delete the log that may have the last words.
 			if (size === 0) throw new DamagedStore(file, new Error("The file is empty"));
 			this.db = new BetterSqlite(file, { timeout: BUSY_MS });
-			this.fileNumber = this.findFile()?.ino;
+			this.fileNumber = this._findFile()?.ino;
 			this.db.pragma("journal_mode = WAL");
 			this.db.pragma("foreign_keys = OFF"); // dependants are moved and cleared by the operations
 			this.db.pragma("secure_delete = ON"); // else deleted words stay in the file until others need the room

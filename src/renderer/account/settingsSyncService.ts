@@ -87,7 +87,7 @@ class SettingsSyncService {
 
 	/** Asked again while it runs, it answers the same. */
 	pullFromCloud(): Promise<SyncResult> {
-		this.pulling ??= inTurn("Settings pull failed", () => this.pull()).finally(() => {
+		this.pulling ??= inTurn("Settings pull failed", () => this._pull()).finally(() => {
 			this.pulling = null;
 		});
 		return this.pulling;
@@ -102,16 +102,16 @@ class SettingsSyncService {
 		return orLate(this.pushToCloud(), LEAVING_MS);
 	}
 	private pushToCloud(): Promise<SyncResult> {
-		return inTurn("Settings push failed", () => this.push());
+		return inTurn("Settings push failed", () => this._push());
 	}
 
 	/** None either for whoever has switched the backup off while the service was asked for it. */
-	private async findToken(): Promise<string | undefined> {
+	private async _findToken(): Promise<string | undefined> {
 		const session = await getSession();
 		return this.canSync() ? session?.access_token : undefined;
 	}
 
-	private async pull(): Promise<SyncResult> {
+	private async _pull(): Promise<SyncResult> {
 		const owner = useAccountState.getState().user?.id;
 		if (!owner) return SIGNED_OUT;
 		if (!(await moveIn(owner))) {
@@ -119,7 +119,7 @@ class SettingsSyncService {
 			return SIGNED_OUT;
 		}
 		if (!this.canSync()) return DISABLED;
-		const token = await this.findToken();
+		const token = await this._findToken();
 		if (!token) return SIGNED_OUT;
 		const { settings: remote, updatedAt, error } = await bridge.syncPullSettings(token);
 		if (error) throw new Error(error);
@@ -130,7 +130,7 @@ class SettingsSyncService {
 		if (!remote && (await isAccountGone())) return SIGNED_OUT;
 		this.seen = { owner, at: updatedAt };
 		if (remote) {
-			this.takeOver(owner, remote, installed, keepsRetention);
+			this._takeOver(owner, remote, installed, keepsRetention);
 		} else {
 			agreeOn(owner, {}); // a new account gets all of them
 			keepElsewhere({});
@@ -138,7 +138,7 @@ class SettingsSyncService {
 		if (hasUnsent(owner)) this.debouncedPush();
 		return { success: true, pulled: remote !== null };
 	}
-	private takeOver(
+	private _takeOver(
 		owner: string,
 		remote: Record<string, unknown>,
 		installed: InstalledModels,
@@ -165,15 +165,15 @@ class SettingsSyncService {
 		logger.info("Settings pulled from cloud", { changed: Object.keys(taken) }, scope);
 	}
 
-	private async push(triesLeft = PUSH_TRIES): Promise<SyncResult> {
+	private async _push(triesLeft = PUSH_TRIES): Promise<SyncResult> {
 		if (!this.canSync()) return DISABLED;
 		const owner = useAccountState.getState().user?.id;
 		if (!owner || this.seen?.owner !== owner) return SIGNED_OUT;
 		if (!hasUnsent(owner)) return { success: true };
-		const found = await this.pull(); // another computer may have written since, and what it changed must stay
+		const found = await this._pull(); // another computer may have written since, and what it changed must stay
 		if (!found.success) return found;
 		const local = readLocal();
-		const token = await this.findToken();
+		const token = await this._findToken();
 		if (!token) return SIGNED_OUT;
 		const values = SETTINGS_KEYS_TO_SYNC.map((key) => {
 			const { initial, read } = storedRow(key);
@@ -183,7 +183,7 @@ class SettingsSyncService {
 		const all = { ...Object.fromEntries(values), ...readElsewhere() };
 		const answer = await bridge.syncPushSettings(all, token, this.seen.at);
 		if (!answer.success && answer.code === "CHANGED_ELSEWHERE" && triesLeft > 1)
-			return this.push(triesLeft - 1);
+			return this._push(triesLeft - 1);
 		if (!answer.success) throw new Error(answer.error);
 		agreeOn(owner, local);
 		noteSync();

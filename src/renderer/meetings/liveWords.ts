@@ -45,10 +45,10 @@ export class LiveWords {
 		this.live = new LiveSegments(existingSegmentsFromNoteTranscript(before));
 		useLiveWordsStore.setState({ noteId, lines: nothing });
 		this.stop = joinStops([
-			main.onMeetingTranscriptionSegment((event) => this.hear(event)),
+			main.onMeetingTranscriptionSegment((event) => this._hear(event)),
 			main.onMeetingSpeakerIdentified((speaker) => this.live.identify(speaker)),
 			main.onMeetingSpeakersMerged((merges) => this.live.merge(merges)),
-			main.onNoteUpdated((note) => this.onStored(note)),
+			main.onNoteUpdated((note) => this._onStored(note)),
 		]);
 	}
 	expect(attendee: OneOnOneAttendee | null): void {
@@ -61,24 +61,24 @@ export class LiveWords {
 		useLiveWordsStore.setState({ lines: nothing });
 	}
 
-	private hear(event: MeetingSegmentEvent): void {
+	private _hear(event: MeetingSegmentEvent): void {
 		const line = this.live.hear(event);
 		if (line) this.waiting = [...this.waiting, line];
 		if (event.type === "retract") {
 			const key = keyOf({ id: "", ...event });
 			this.waiting = this.waiting.filter((told) => keyOf(told) !== key);
 		}
-		this.show();
+		this._show();
 	}
 	/** The note gets everything that was told until then, and may lose it again. */
-	private onStored({ id, transcript }: NoteItem): void {
+	private _onStored({ id, transcript }: NoteItem): void {
 		if (id !== this.noteId) return;
 		const lines = existingSegmentsFromNoteTranscript(transcript);
 		const stored = new Set(lines.map(keyOf));
 		this.waiting = this.waiting.slice(this.waiting.findLastIndex((line) => stored.has(keyOf(line))) + 1);
-		this.show();
+		this._show();
 	}
-	private show(): void {
+	private _show(): void {
 		const { partials, partialSpeaker } = this.live;
 		const unfinished = (["system", "mic"] as const).flatMap((source): TranscriptSegment[] => {
 			const text = partials[source];

@@ -59,7 +59,7 @@ export class MeetingRecorder {
 	/** What happens to recordings elsewhere, until the answer is called. */
 	followOthers(): () => void {
 		const follow = (recordings: readonly RunningRecording[]) =>
-			inBackground(logger, "Showing a call", this.showCall(recordings));
+			inBackground(logger, "Showing a call", this._showCall(recordings));
 		const tellInterrupted = () =>
 			inBackground(logger, "Whether a recording was interrupted", async () => {
 				if (await this.main.takeInterruptedRecording())
@@ -68,27 +68,27 @@ export class MeetingRecorder {
 		follow(useRunningRecordings.getState());
 		tellInterrupted();
 		return joinStops([
-			() => this.leave(),
+			() => this._leave(),
 			useRunningRecordings.subscribe(follow),
-			this.main.onNoteUpdated((note) => this.followNote(note)),
+			this.main.onNoteUpdated((note) => this._followNote(note)),
 			this.main.onRecordingInterrupted(tellInterrupted),
 		]);
 	}
 	/** It may be renamed or moved while it is recorded. */
-	private followNote({ id, title: noteTitle, folder_id: folderId }: NoteItem): void {
+	private _followNote({ id, title: noteTitle, folder_id: folderId }: NoteItem): void {
 		const recorded = this.latest?.recording.note;
 		const shown = this.call?.state;
 		if (recorded?.noteId === id) Object.assign(recorded, { noteTitle, folderId });
 		else if (shown?.recordingNoteId === id)
 			Object.assign(shown, { recordingNoteTitle: noteTitle, recordingFolderId: folderId });
 		else return;
-		this.show();
+		this._show();
 	}
 	/** A sign-out or a first run takes the place of all that could stop it. */
-	private leave(): void {
+	private _leave(): void {
 		if (this.latest?.recording.isStoppable) inBackground(logger, "Ending a recording", this.stopRecording());
 	}
-	private async showCall(recordings: readonly RunningRecording[]): Promise<void> {
+	private async _showCall(recordings: readonly RunningRecording[]): Promise<void> {
 		const running = recordings.find(({ by, isConversation }) => by === "overlay" && isConversation);
 		if (running?.id === this.call?.id) return;
 		const before = this.call;
@@ -101,7 +101,7 @@ export class MeetingRecorder {
 			const note = recordingNoteId === null ? null : await this.main.getNote(recordingNoteId);
 			Object.assign(call.state, { recordingNoteTitle: note?.title, recordingFolderId: note?.folder_id });
 		}
-		if (before || running) this.show();
+		if (before || running) this._show();
 	}
 
 	/** Of the running recording's microphone. */
@@ -111,15 +111,15 @@ export class MeetingRecorder {
 
 	/** Only tells the user while another one runs. Resolves once it records, or doesn't. */
 	async startRecording(note: RecordedNote): Promise<void> {
-		if (this.latest?.recording.isStoppable || this.call) return this.refuse(note);
+		if (this.latest?.recording.isStoppable || this.call) return this._refuse(note);
 		hydrateFromLocalStorage(); // another window may have changed the settings just now
 		const recording = new Recording(note, (changed) => {
-			if (changed === this.latest?.recording) this.show();
+			if (changed === this.latest?.recording) this._show();
 		});
 		let words: LiveWords | undefined;
 		const capture = new SessionCapture(this.main, recording, new Microphone(this.settings), {
 			onStreaming: (attendee) => words?.expect(attendee),
-			onSystemAudio: () => this.announce(recording),
+			onSystemAudio: () => this._announce(recording),
 			onError: (trouble) => {
 				setTroubles((others) => [...others, trouble], trouble.title);
 				showError(trouble);
@@ -129,7 +129,7 @@ export class MeetingRecorder {
 		const before = this.latest?.recording;
 		this.latest = { recording, capture };
 		setTroubles(() => []);
-		this.show();
+		this._show();
 		logger.info("Meeting transcription starting...", undefined, "meeting");
 		// Also when it never began: a planned meeting counts as being recorded until then.
 		recording.hold(() =>
@@ -153,10 +153,10 @@ export class MeetingRecorder {
 			const streaming = !shouldUseBatchMode(settings, kind)
 				? resolveMeetingStreamingOptions(settings)
 				: undefined;
-			if (streaming) words = await this.followWords(recording);
+			if (streaming) words = await this._followWords(recording);
 			await capture.start({ kind, noteId, settings, streaming });
 			if (!recording.advance("opened")) return;
-			this.announce(recording);
+			this._announce(recording);
 		} catch (error) {
 			if (!recording.advance("failed")) return;
 			logger.error("Meeting transcription setup failed", { error: errorMessage(error) }, "meeting");
@@ -165,14 +165,14 @@ export class MeetingRecorder {
 		}
 	}
 
-	private refuse({ noteId }: RecordedNote): void {
+	private _refuse({ noteId }: RecordedNote): void {
 		const { recordingNoteId, recordingNoteTitle } = useMeetingRecordingStore.getState();
 		if (recordingNoteId === noteId) return; // it is what was asked for
 		const values = { title: recordingNoteTitle || i18n.t("notes.list.untitledNote") };
 		showError({ ...captureError("notes.capture.otherRecording"), code: INTERRUPTED_CODE, values });
 	}
 
-	private async followWords(recording: Recording): Promise<LiveWords> {
+	private async _followWords(recording: Recording): Promise<LiveWords> {
 		const { noteId } = recording.note;
 		const note = await this.main.getNote(noteId);
 		const words = new LiveWords(noteId, note?.transcript, this.main);
@@ -195,10 +195,10 @@ export class MeetingRecorder {
 		if (recording.phase === "givenUp") return capture.discard();
 		const token = await capture.stop();
 		recording.advance("closed");
-		if (token) inBackground(logger, "Transcribing a recording", this.transcribe(recording, token));
+		if (token) inBackground(logger, "Transcribing a recording", this._transcribe(recording, token));
 	}
 
-	private async transcribe(recording: Recording, token: string): Promise<void> {
+	private async _transcribe(recording: Recording, token: string): Promise<void> {
 		const { error, noteId } = await transcribeBatchSession(this.main, {
 			token,
 			kind: recording.note.recordingKind,
@@ -211,14 +211,14 @@ export class MeetingRecorder {
 	}
 
 	/** Tells the user, who tells the others; again, when the computer's sound has joined. */
-	private announce(recording: Recording): void {
+	private _announce(recording: Recording): void {
 		if (recording.phase !== "recording") return;
 		const { note, isSystemAudioRecorded: systemAudioActive } = recording;
 		const notice = { noteId: note.noteId, systemAudioActive, isConversation: true };
 		tell("The recording notice could not be shown", this.main.notifyRecordingStarted(notice));
 	}
 
-	private show(): void {
+	private _show(): void {
 		const recording = this.latest?.recording;
 		if (!recording?.isStoppable && this.call)
 			return useMeetingRecordingStore.setState({ ...idle, ...this.call.state });

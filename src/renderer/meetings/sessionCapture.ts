@@ -83,31 +83,31 @@ export class SessionCapture {
 
 	/** Resolves once something is heard, or when the owner has given up. Rejects when nothing can be. */
 	async start(options: SessionOptions): Promise<void> {
-		const token = await this.openSession(options);
+		const token = await this._openSession(options);
 		if (this.owner.isReleased) return;
-		const listening = options.streaming && this.stream(token, options.noteId, options.streaming);
+		const listening = options.streaming && this._stream(token, options.noteId, options.streaming);
 		listening?.catch(() => {}); // the microphone may fail first
 		// It may have to ask first, and what is said meanwhile counts.
-		const computer = options.isDictation ? undefined : this.recordComputer(token);
+		const computer = options.isDictation ? undefined : this._recordComputer(token);
 		try {
-			await this.recordMicrophone(token);
-			void computer?.then(({ failure }) => this.tellOf(failure));
+			await this._recordMicrophone(token);
+			void computer?.then(({ failure }) => this._tellOf(failure));
 		} catch (error) {
 			if (!(await computer)?.isRecorded) throw error;
-			this.onMicrophoneLost(error);
+			this._onMicrophoneLost(error);
 		}
 		await listening;
 	}
 	/** In a dictation, after the tone that begins it: that would be recorded as theirs. */
 	recordOthers(): void {
-		if (this.token) void this.recordComputer(this.token);
+		if (this.token) void this._recordComputer(this.token);
 	}
 	/** And before the tone that ends it. */
 	async leaveOthers(): Promise<void> {
 		if (this.token) await settle(this.bridge.batchRecordingStopSystemCapture({ token: this.token }));
 	}
 	/** All that is written from now on will be heard, however long that takes to begin. */
-	private async stream(
+	private async _stream(
 		token: string,
 		noteId: number | null,
 		streaming: MeetingStreamingOptions,
@@ -136,7 +136,7 @@ export class SessionCapture {
 		if (token) await settle(this.bridge.batchRecordingClose({ token }));
 	}
 
-	private async openSession(options: SessionOptions): Promise<string> {
+	private async _openSession(options: SessionOptions): Promise<string> {
 		const { kind, noteId, settings, isDictation, streaming } = options;
 		const transcriptionOptions = getBatchTranscriptionOptions(settings);
 		const vadScope = kind === "meeting" ? "meeting" : "noteRecording";
@@ -151,11 +151,11 @@ export class SessionCapture {
 		if (!opened.success) throw new Error(opened.error || "Failed to open batch recording session");
 		this.token = opened.token;
 		if (this.owner.isReleased) await this.discard();
-		this.owner.hold(this.bridge.onBatchRecordingError((failure) => this.onFailure(failure)));
+		this.owner.hold(this.bridge.onBatchRecordingError((failure) => this._onFailure(failure)));
 		return opened.token;
 	}
 
-	private onFailure({ token, lost, error }: BridgeEvents["batch-recording-error"]): void {
+	private _onFailure({ token, lost, error }: BridgeEvents["batch-recording-error"]): void {
 		const texts = lost === "storage" ? "notes.capture.notStored" : "notes.capture.systemAudioLost";
 		if (token !== this.token) return;
 		const failure = captureError(texts, error ?? undefined);
@@ -165,10 +165,10 @@ export class SessionCapture {
 		else this.events.onError(failure);
 	}
 
-	private async recordMicrophone(token: string): Promise<void> {
+	private async _recordMicrophone(token: string): Promise<void> {
 		const { owner, bridge, microphone } = this;
 		const context = openAudioContext({ sampleRate: SAMPLE_RATE });
-		const opened = this.openNode({ token, source: "mic", context });
+		const opened = this._openNode({ token, source: "mic", context });
 		opened.catch(() => {}); // the microphone may fail first
 		const lost = captureError("notes.capture.microphoneLost").title;
 		owner.hold(() => this.events.onRecovered?.(lost)); // nobody needs to connect one any more
@@ -188,12 +188,12 @@ export class SessionCapture {
 					source.connect(node);
 					this.events.onRecovered?.(lost);
 				},
-				onLost: (error) => this.onMicrophoneLost(error),
+				onLost: (error) => this._onMicrophoneLost(error),
 			},
 		);
 		await chosen.start();
 	}
-	private onMicrophoneLost(error?: unknown): void {
+	private _onMicrophoneLost(error?: unknown): void {
 		if (this.owner.isReleased) return;
 		const reason = error === undefined ? undefined : errorMessage(error);
 		logger.error("Mic capture failed", { error: reason }, "meeting");
@@ -201,13 +201,13 @@ export class SessionCapture {
 	}
 
 	/** Without it the microphone's words are still worth having. */
-	private async recordComputer(token: string): Promise<{ isRecorded: boolean; failure?: string }> {
+	private async _recordComputer(token: string): Promise<{ isRecorded: boolean; failure?: string }> {
 		const answer = await settle(this.bridge.batchRecordingStartSystemCapture({ token }));
 		if (this.owner.isReleased) return { isRecorded: false };
 		const strategy = answer.success ? answer.systemAudioStrategy : undefined;
 		const isRecorded =
 			(answer.success && answer.systemAudioArmed) ||
-			(strategy === "loopback" && (await this.recordDisplay(token)));
+			(strategy === "loopback" && (await this._recordDisplay(token)));
 		if (!answer.success) logger.warn("System audio capture failed", { error: answer.error }, "meeting");
 		if (isRecorded && !this.owner.isReleased) {
 			this.owner.isSystemAudioRecorded = true;
@@ -215,12 +215,12 @@ export class SessionCapture {
 		}
 		return { isRecorded, ...(!answer.success && { failure: answer.error }) };
 	}
-	private tellOf(failure?: string): void {
+	private _tellOf(failure?: string): void {
 		if (failure === undefined || this.owner.isReleased) return;
 		this.events.onError(captureError("notes.capture.systemAudioLost", failure));
 	}
 	/** Where only a window can. */
-	private async recordDisplay(token: string): Promise<boolean> {
+	private async _recordDisplay(token: string): Promise<boolean> {
 		try {
 			const stream = await captureDisplayAudio();
 			const { owner } = this;
@@ -228,7 +228,7 @@ export class SessionCapture {
 				for (const track of stream.getTracks()) track.stop();
 			});
 			const context = openAudioContext({ sampleRate: SAMPLE_RATE });
-			const node = await this.openNode({ token, source: "system", context });
+			const node = await this._openNode({ token, source: "system", context });
 			const source = node && connectStream(stream, node);
 			owner.hold(() => source?.disconnect());
 			const onEnded = () => this.events.onError(captureError("notes.capture.systemAudioLost"));
@@ -241,7 +241,7 @@ export class SessionCapture {
 		}
 	}
 
-	private async openNode(to: {
+	private async _openNode(to: {
 		token: string;
 		source: CaptureSource;
 		context: Promise<AudioContext>;

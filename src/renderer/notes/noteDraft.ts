@@ -56,14 +56,14 @@ export class NoteDraft<T extends Row> {
 		this.row = row;
 		this.title.receive(row.title);
 		this.content.receive(row.content);
-		this.schedule();
+		this._schedule();
 	}
 	edit(change: { title?: string; content?: string }): void {
 		this.title.now = change.title ?? this.title.now;
 		this.content.now = change.content ?? this.content.now;
-		this.schedule();
+		this._schedule();
 	}
-	private schedule(): void {
+	private _schedule(): void {
 		clearTimeout(this.timer);
 		this.timer = undefined;
 		if (!this.isUnsaved) {
@@ -80,11 +80,11 @@ export class NoteDraft<T extends Row> {
 		clearTimeout(this.timer);
 		this.timer = undefined;
 		this.deadline = 0;
-		if (this.isUnsaved) this.requests = Promise.all([this.requests, this.send()]);
+		if (this.isUnsaved) this.requests = Promise.all([this.requests, this._send()]);
 		await this.requests;
 	}
 	/** Only what was changed here: another window may have renamed the note a moment ago. */
-	private async send(): Promise<void> {
+	private async _send(): Promise<void> {
 		const title = this.title.isUnsaved ? this.title.send() : undefined;
 		const content = this.content.isUnsaved ? this.content.send() : undefined;
 		this.needs.onSave(this, "saving");
@@ -109,7 +109,7 @@ export class NoteDraft<T extends Row> {
 	resume({ title, content }: UnsavedNote): void {
 		this.title.resume(title);
 		this.content.resume(content);
-		this.schedule();
+		this._schedule();
 	}
 	/** For a note that was deleted. */
 	stop(): void {

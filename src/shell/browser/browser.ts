@@ -109,7 +109,7 @@ export class Browser {
 		const running = await startBrowser(this.options.programs(), {
 			...this.options,
 			profile: this.options.profile(),
-			onEvent: this.receive.bind(this),
+			onEvent: this._receive.bind(this),
 		});
 		this.running = running;
 		const startedAt = Date.now();
@@ -118,18 +118,18 @@ export class Browser {
 			// Only so are crashes of pages reported with their reason.
 			this.call("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
 		];
-		void this.openExtension(); // takes a moment that the first window needn't wait for
+		void this._openExtension(); // takes a moment that the first window needn't wait for
 		try {
 			await Promise.all([...settings, this.options.prepare(this)]);
 		} catch (error) {
 			// Half a browser would keep the profile from the next one.
 			this.running = null;
-			this.forgetExtension();
+			this._forgetExtension();
 			await running.kill();
 			throw error;
 		}
 		this.isReady = true;
-		void running.pipe.closed.then(() => this.lose(running, startedAt));
+		void running.pipe.closed.then(() => this._lose(running, startedAt));
 	}
 
 	/** After a crash until the next one is there; rejects when there will be none any more. */
@@ -182,7 +182,7 @@ export class Browser {
 		});
 		const place = state ? { state } : { width, height, focused: false };
 		try {
-			const windowId = await this.ask<number>(
+			const windowId = await this._ask<number>(
 				`chrome.windows.create(${JSON.stringify({ type: "popup", url: title, ...place })}).then(({ id }) => id)`,
 			);
 			return { windowId, title, ...(await reported(page, "The new window")) };
@@ -192,19 +192,19 @@ export class Browser {
 	}
 
 	updateWindow(windowId: number, changes: object): Promise<void> {
-		return this.ask(`chrome.windows.update(${windowId}, ${JSON.stringify(changes)}).then(() => undefined)`);
+		return this._ask(`chrome.windows.update(${windowId}, ${JSON.stringify(changes)}).then(() => undefined)`);
 	}
 
 	/** For this window alone; the browser would otherwise enlarge every page of the same origin. */
 	setZoom(windowId: number, factor: number): Promise<void> {
-		return this.ask(`chrome.tabs.query({ windowId: ${windowId} })
+		return this._ask(`chrome.tabs.query({ windowId: ${windowId} })
 			.then(([{ id }]) => chrome.tabs.setZoomSettings(id, { scope: "per-tab" })
 				.then(() => chrome.tabs.setZoom(id, ${factor})))`);
 	}
 
 	async end(): Promise<void> {
 		this.isEnding = true;
-		this.removeExtension();
+		this._removeExtension();
 		await this.running?.end();
 		this.running = null;
 	}
@@ -216,11 +216,11 @@ export class Browser {
 	}
 
 	/** Windows without the browser's own furniture can only be opened from an extension. */
-	private async ask<T>(expression: string): Promise<T> {
-		return this.evaluate(expression, await (this.extensionLoading ?? this.openExtension()));
+	private async _ask<T>(expression: string): Promise<T> {
+		return this._evaluate(expression, await (this.extensionLoading ?? this._openExtension()));
 	}
 
-	private async evaluate<T>(expression: string, session: string): Promise<T> {
+	private async _evaluate<T>(expression: string, session: string): Promise<T> {
 		const { result, exceptionDetails } = await this.call(
 			"Runtime.evaluate",
 			{ expression, awaitPromise: true, returnByValue: true },
@@ -231,16 +231,16 @@ export class Browser {
 	}
 
 	/** After a failure, and when the browser has ended an idle worker, the next window tries anew. */
-	private openExtension(): Promise<string> {
-		const loading = this.loadExtension();
+	private _openExtension(): Promise<string> {
+		const loading = this._loadExtension();
 		this.extensionLoading = loading;
 		loading.catch(() => {
-			if (this.extensionLoading === loading) this.forgetExtension();
+			if (this.extensionLoading === loading) this._forgetExtension();
 		});
 		return loading;
 	}
 
-	private forgetExtension(): void {
+	private _forgetExtension(): void {
 		this.extension = null;
 		this.extensionLoading = null;
 	}
@@ -249,12 +249,12 @@ export class Browser {
 	 * One that the next start finds is brought up to date there. On a full disk the browser would then ask for room, in a
 	 * window that takes the keyboard from whoever types elsewhere.
 	 */
-	private removeExtension(): void {
+	private _removeExtension(): void {
 		const { extensionId: id } = this;
 		if (id) void this.call("Extensions.uninstall", { id }).catch(() => {});
 	}
 
-	private async loadExtension(): Promise<string> {
+	private async _loadExtension(): Promise<string> {
 		const path = join(this.options.profile(), "windows");
 		mkdirSync(path, { recursive: true });
 		const manifest = {
@@ -269,12 +269,12 @@ export class Browser {
 		let refusal = "";
 		for (let tries = 1; ; tries++) {
 			try {
-				return await this.openWorker(path, tries * WORKER_LIMIT_MS);
+				return await this._openWorker(path, tries * WORKER_LIMIT_MS);
 			} catch (error) {
 				if (tries === WORKER_TRIES || !running || this.running !== running) throw error;
 				if (!(error instanceof Refusal)) continue;
 				if (error.message === refusal) {
-					throw this.giveUp(
+					throw this._giveUp(
 						`The browser refuses to open windows; its administrator may forbid it. ${refusal}`,
 					);
 				}
@@ -285,71 +285,71 @@ export class Browser {
 	}
 
 	/** From now on no window can be opened. */
-	private giveUp(reason: string): Error {
+	private _giveUp(reason: string): Error {
 		this.isReady = false;
 		this.givenUp = new Error(reason);
 		return this.givenUp;
 	}
 
 	/** Loading an extension again also ends its old worker. */
-	private async openWorker(path: string, limitMs: number): Promise<string> {
+	private async _openWorker(path: string, limitMs: number): Promise<string> {
 		this.extension = null;
 		const worker = new Promise<string>((resolve) => this.expected.set("worker.js", resolve));
 		const { id } = await this.call("Extensions.loadUnpacked", { path });
 		this.extensionId = id;
 		const session = await reported(worker, "The worker that opens windows", limitMs).catch(async (error) => {
-			await this.attachWorker();
+			await this._attachWorker();
 			throw error;
 		});
 		this.extension = session;
 		await this.call("Runtime.enable", {}, { session });
-		await this.untilWorks(session, limitMs);
+		await this._untilWorks(session, limitMs);
 		await this.call("Runtime.addBinding", { name: REPORT }, { session });
-		await this.evaluate(REPORT_WINDOWS, session);
+		await this._evaluate(REPORT_WINDOWS, session);
 		return session;
 	}
 
 	/** A worker is reported before it has read its script. On a slow disk that takes a while, and it knows nothing until then. */
-	private async untilWorks(session: string, limitMs: number): Promise<void> {
+	private async _untilWorks(session: string, limitMs: number): Promise<void> {
 		const end = Date.now() + limitMs;
-		while (!(await this.evaluate("'chrome' in globalThis", session))) {
+		while (!(await this._evaluate("'chrome' in globalThis", session))) {
 			if (Date.now() > end) throw new Error("The worker that opens windows never began to work");
 			await pause(WORKER_PAUSE_MS);
 		}
 	}
 
 	/** Says why it wasn't reported, where an administrator forbids it. */
-	private async attachWorker(): Promise<void> {
+	private async _attachWorker(): Promise<void> {
 		const filter = [{ type: "service_worker" }];
 		const { targetInfos } = await this.call("Target.getTargets", { filter });
 		for (const { targetId } of targetInfos)
 			await this.call("Target.attachToTarget", { targetId, flatten: true });
 	}
 
-	private receive(method: ProtocolEvent, params: never, session: string): void {
-		if (method === "Target.attachedToTarget") this.attached(params);
-		else if (method === "Target.detachedFromTarget") this.detached(params);
-		else if (method === "Inspector.targetCrashed" && session === this.extension) this.loseExtension(session);
-		else if (method === "Runtime.bindingCalled" && session === this.extension) this.windowReported(params);
+	private _receive(method: ProtocolEvent, params: never, session: string): void {
+		if (method === "Target.attachedToTarget") this._attached(params);
+		else if (method === "Target.detachedFromTarget") this._detached(params);
+		else if (method === "Inspector.targetCrashed" && session === this.extension) this._loseExtension(session);
+		else if (method === "Runtime.bindingCalled" && session === this.extension) this._windowReported(params);
 		else this.events.emit("event", method, params, session);
 	}
 
-	private windowReported({ payload }: { payload: string }): void {
+	private _windowReported({ payload }: { payload: string }): void {
 		this.events.emit("window", ...(JSON.parse(payload) as BrowserEvents["window"]));
 	}
 
-	private detached({ sessionId }: { sessionId: string }): void {
-		if (sessionId === this.extension) this.loseExtension(sessionId);
+	private _detached({ sessionId }: { sessionId: string }): void {
+		if (sessionId === this.extension) this._loseExtension(sessionId);
 		else this.abandonCalls(sessionId, "the page has gone");
 		this.events.emit("detached", sessionId);
 	}
 	/** Its process may die alone, and what is asked of it then gets no answer. */
-	private loseExtension(session: string): void {
-		this.forgetExtension();
+	private _loseExtension(session: string): void {
+		this._forgetExtension();
 		this.abandonCalls(session, "the worker that opens windows has gone");
 	}
 
-	private attached(event: { sessionId: string; targetInfo: TargetInfo }): void {
+	private _attached(event: { sessionId: string; targetInfo: TargetInfo }): void {
 		const { sessionId: session, targetInfo: target } = event;
 		const send = <M extends Method>(method: M, params?: Params<M>) =>
 			void this.call(method, params, { session }).catch(() => {}); // it closed before it ran
@@ -370,11 +370,11 @@ export class Browser {
 		send("Runtime.runIfWaitingForDebugger");
 	}
 
-	private async lose(lost: RunningBrowser, startedAt: number): Promise<void> {
+	private async _lose(lost: RunningBrowser, startedAt: number): Promise<void> {
 		if (this.running !== lost) return;
 		this.running = null;
 		this.isReady = false;
-		this.forgetExtension();
+		this._forgetExtension();
 		if (this.isEnding) return;
 		this.events.emit("lost");
 		const failures = Date.now() - startedAt < CALM_MS ? this.failures : 0;
@@ -389,6 +389,6 @@ export class Browser {
 				this.options.onFault(error);
 			}
 		}
-		this.events.emit("given-up", this.giveUp("The browser that draws the windows keeps failing."));
+		this.events.emit("given-up", this._giveUp("The browser that draws the windows keeps failing."));
 	}
 }

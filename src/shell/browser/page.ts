@@ -126,19 +126,19 @@ export class Page implements ShellPage {
 
 	detach(): void {
 		this.session = null;
-		this.begin(null);
-		this.interrupt("The page has gone");
+		this._begin(null);
+		this._interrupt("The page has gone");
 	}
 	/** The messages of the next document, or of none for now. */
-	private begin(stream: PageStream | null): void {
+	private _begin(stream: PageStream | null): void {
 		this.stream?.end();
 		this.stream = stream;
 	}
-	private interrupt(reason: string): void {
+	private _interrupt(reason: string): void {
 		for (const fail of this.waiting) fail(new Error(reason));
 	}
 	/** Settles like the work, or fails as soon as the page can't do it any more. */
-	private async unlessInterrupted<T>(work: Promise<T>): Promise<T> {
+	private async _unlessInterrupted<T>(work: Promise<T>): Promise<T> {
 		if (this.isDestroyed) throw new Error("The page has gone");
 		let fail = (_error: Error) => {};
 		const interrupted = new Promise<never>((_resolve, reject) => {
@@ -157,19 +157,19 @@ export class Page implements ShellPage {
 		this.stream?.leave();
 		this.address = url;
 		this.isLoadingMainFrame = true;
-		await this.unlessInterrupted(this.opened());
+		await this._unlessInterrupted(this.opened());
 		const { session } = this;
 		try {
 			await this.navigate();
 		} catch (error) {
 			const isMended = this.isCrashed || this.session !== session;
 			if (!isMended || this.isDestroyed) throw error;
-			await this.nextDocument();
+			await this._nextDocument();
 		}
 	}
 
 	/** After a crash the page is opened again by others; who waited for it needn't know. */
-	private nextDocument(): Promise<void> {
+	private _nextDocument(): Promise<void> {
 		return new Promise((resolve, reject) => {
 			const removers = [
 				this.once("loaded", () => settle(resolve)),
@@ -197,19 +197,19 @@ export class Page implements ShellPage {
 		const onLoad = (loaderId: string) => finish(loaderId);
 		this.loads.add(onLoad);
 		try {
-			await this.unlessInterrupted(this.prepared);
+			await this._unlessInterrupted(this.prepared);
 			const result = await this.call("Page.navigate", { url: this.address }, { limitMs: LOAD_LIMIT_MS });
-			if (result.errorText) throw this.loadFailure(result.errorText);
+			if (result.errorText) throw this._loadFailure(result.errorText);
 			const { loaderId } = result;
 			if (loaderId && !seen.has(loaderId)) {
 				let timer: NodeJS.Timeout | undefined;
 				const loaded = new Promise<void>((resolve, reject) => {
-					timer = setTimeout(() => reject(this.loadFailure("net::ERR_TIMED_OUT")), LOAD_LIMIT_MS);
+					timer = setTimeout(() => reject(this._loadFailure("net::ERR_TIMED_OUT")), LOAD_LIMIT_MS);
 					finish = (document) => {
 						if (document === loaderId) resolve();
 					};
 				});
-				await this.unlessInterrupted(loaded).finally(() => clearTimeout(timer));
+				await this._unlessInterrupted(loaded).finally(() => clearTimeout(timer));
 			}
 			// Alt+Left must not lead back to the blank page that the window began with.
 			await this.call("Page.resetNavigationHistory").catch(() => {}); // closed as soon as it had loaded
@@ -298,11 +298,11 @@ export class Page implements ShellPage {
 	}
 
 	private readonly listeners: ProtocolListeners = {
-		"Runtime.executionContextCreated": ({ context }) => this.contextCreated(context),
-		"Runtime.executionContextsCleared": () => this.begin(null),
-		"Runtime.bindingCalled": (call) => this.messageArrived(call),
-		"Page.lifecycleEvent": (event) => this.lifecycleChanged(event),
-		"Page.frameNavigated": ({ frame }) => this.navigated(frame),
+		"Runtime.executionContextCreated": ({ context }) => this._contextCreated(context),
+		"Runtime.executionContextsCleared": () => this._begin(null),
+		"Runtime.bindingCalled": (call) => this._messageArrived(call),
+		"Page.lifecycleEvent": (event) => this._lifecycleChanged(event),
+		"Page.frameNavigated": ({ frame }) => this._navigated(frame),
 		"Page.javascriptDialogOpening": (dialog) => this.signals.emit("dialog", dialog),
 		"Page.screencastFrame": (frame) => this.signals.emit("frame", frame),
 	};
@@ -316,30 +316,30 @@ export class Page implements ShellPage {
 		this.isCrashed = true;
 		this.crashes++;
 		this.isLoadingMainFrame = false;
-		this.begin(null);
-		this.interrupt("The page has crashed");
+		this._begin(null);
+		this._interrupt("The page has crashed");
 		if (this.session) this.parts.abandonCalls(this.session, "the page has crashed");
 		this.events.emit("process-gone", { reason, exitCode });
 	}
 
-	private contextCreated(context: Context): void {
+	private _contextCreated(context: Context): void {
 		const isOurs = context.origin === PAGE_ORIGIN;
 		if (!isOurs || !context.auxData?.isDefault || context.auxData.frameId !== this.frameId) return;
-		this.begin(new PageStream((...call) => this.call(...call), context.id));
+		this._begin(new PageStream((...call) => this.call(...call), context.id));
 	}
 
 	/** The send function exists in every page and frame of the window; only our own page is heard. */
-	private messageArrived(call: { name: string; payload: string; executionContextId: number }): void {
+	private _messageArrived(call: { name: string; payload: string; executionContextId: number }): void {
 		const { stream } = this;
 		if (call.name !== SEND_GLOBAL || call.executionContextId !== stream?.contextId) return;
 		const message = stream.read(call.payload);
 		if (!message) return;
 		if (message[0] === "answer") return stream.answered(message[1], message[2]);
-		if (message[0] === "listens") return this.sendUnsent(stream, message[1]);
+		if (message[0] === "listens") return this._sendUnsent(stream, message[1]);
 		this.parts.receive(this, message, stream);
 	}
 
-	private sendUnsent(stream: PageStream, channels: string[] | "all"): void {
+	private _sendUnsent(stream: PageStream, channels: string[] | "all"): void {
 		stream.listens(channels);
 		const { unsent } = this;
 		this.unsent = [];
@@ -350,7 +350,7 @@ export class Page implements ShellPage {
 		if (channels === "all") this.events.emit("listening");
 	}
 
-	private lifecycleChanged(event: { frameId: string; loaderId: string; name: string }): void {
+	private _lifecycleChanged(event: { frameId: string; loaderId: string; name: string }): void {
 		if (event.frameId !== this.frameId || this.isBlank) return;
 		if (event.name === "firstPaint") this.signals.emit("first-paint");
 		if (event.name !== "load" || event.loaderId === this.loadedDocument) return;
@@ -360,7 +360,7 @@ export class Page implements ShellPage {
 		this.events.emit("loaded");
 	}
 
-	private navigated(frame: { parentId?: string; url: string }): void {
+	private _navigated(frame: { parentId?: string; url: string }): void {
 		if (frame.parentId) return;
 		this.isBlank = frame.url.startsWith("about:");
 		if (this.isBlank) return;
@@ -369,7 +369,7 @@ export class Page implements ShellPage {
 		this.address = frame.url;
 	}
 
-	private loadFailure(description: string): Error {
+	private _loadFailure(description: string): Error {
 		const code = LOAD_ERRORS[description] ?? FAILED;
 		const { address: url } = this;
 		this.isLoadingMainFrame = false;

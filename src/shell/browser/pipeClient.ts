@@ -61,7 +61,7 @@ export class PipeClient {
 				const text = Buffer.concat(parts).toString();
 				parts = [];
 				start = end + 1;
-				this.receive(JSON.parse(text) as Incoming);
+				this._receive(JSON.parse(text) as Incoming);
 			}
 			if (start < data.length) parts.push(data.subarray(start));
 		});
@@ -108,7 +108,7 @@ export class PipeClient {
 		}
 	}
 
-	private receive(incoming: Incoming): void {
+	private _receive(incoming: Incoming): void {
 		if (incoming.id === undefined) {
 			this.onEvent(incoming.method as ProtocolEvent, incoming.params as never, incoming.sessionId ?? "");
 			return;

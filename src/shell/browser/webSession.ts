@@ -38,7 +38,7 @@ export class WebSession implements ShellSession {
 		private readonly onFault: (error: unknown) => void,
 	) {
 		browser.events.on("event", (method, params, session) => {
-			if (method === "Fetch.requestPaused") void this.answer(params, session);
+			if (method === "Fetch.requestPaused") void this._answer(params, session);
 		});
 		browser.events.on("attached", (session) => void this.intercept(session).catch(() => {})); // closed again
 	}
@@ -88,7 +88,7 @@ export class WebSession implements ShellSession {
 		await this.browser.call("Storage.clearDataForOrigin", { origin: PAGE_ORIGIN, storageTypes: "all" });
 	}
 
-	private async answer(paused: PausedRequest, session: string): Promise<void> {
+	private async _answer(paused: PausedRequest, session: string): Promise<void> {
 		const { requestId, request, resourceType, frameId } = paused;
 		const reply = <M extends Method>(method: M, params: Params<M>) =>
 			this.browser.call(method, { requestId, ...params }, { session }).catch(() => {}); // the page has gone
@@ -100,7 +100,7 @@ export class WebSession implements ShellSession {
 			await reply("Fetch.failRequest", { errorReason: "Aborted" });
 		} else if (isOurs) {
 			try {
-				await reply("Fetch.fulfillRequest", this.response(await this.respond(request)));
+				await reply("Fetch.fulfillRequest", this._response(await this._respond(request)));
 			} catch (error) {
 				this.onFault(error);
 				await reply("Fetch.failRequest", { errorReason: "ConnectionRefused" });
@@ -110,7 +110,7 @@ export class WebSession implements ShellSession {
 		}
 	}
 
-	private async respond(request: PageRequest): Promise<PageResponse> {
+	private async _respond(request: PageRequest): Promise<PageResponse> {
 		const [, folder = "", name = ""] = new URL(request.url).pathname.split("/");
 		const open = this.media.get(folder);
 		if (!open) return this.serve(request);
@@ -118,7 +118,7 @@ export class WebSession implements ShellSession {
 		return answerMedia(await open(name), range);
 	}
 
-	private response({ status, headers, body }: PageResponse): object {
+	private _response({ status, headers, body }: PageResponse): object {
 		const all = Object.entries(headers).filter(([name]) => !/^content-security-policy$/i.test(name));
 		if (this.policy) all.push(["Content-Security-Policy", this.policy]);
 		return {

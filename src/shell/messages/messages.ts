@@ -26,7 +26,7 @@ export class Messages implements ShellMessages {
 	receive(page: ShellPage, message: PageRequest, reply: (answer: MainMessage) => void): void {
 		if (message[0] === "request") {
 			const [, id, channel, args] = message;
-			void this.answer(page, id, channel, args, reply);
+			void this._answer(page, id, channel, args, reply);
 			return;
 		}
 		const [, channel, args] = message;
@@ -39,7 +39,7 @@ export class Messages implements ShellMessages {
 		}
 	}
 
-	private async answer(
+	private async _answer(
 		page: ShellPage,
 		id: number,
 		channel: string,

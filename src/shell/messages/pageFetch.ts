@@ -50,10 +50,10 @@ class UntakenBody {
 		body: NonNullable<Response["body"]>,
 		private readonly onEnd: () => void,
 	) {
-		this.reading = this.read(body);
+		this.reading = this._read(body);
 		this.reading.catch(() => {}); // whoever takes the rest is told
 	}
-	private async read(body: NonNullable<Response["body"]>): Promise<void> {
+	private async _read(body: NonNullable<Response["body"]>): Promise<void> {
 		for await (const bytes of body) {
 			this.pieces.push(bytes as Uint8Array);
 			this.tell();

@@ -38,23 +38,23 @@ export class PageStream {
 		private readonly call: PageCall,
 		readonly contextId: number,
 	) {
-		void this.connect();
+		void this._connect();
 	}
 
-	private async connect(): Promise<void> {
+	private async _connect(): Promise<void> {
 		const taken = await this.call("Runtime.evaluate", {
 			expression: TAKE_RECEIVER,
 			contextId: this.contextId,
 		}).catch(() => null); // the page was left before it could hear anything
 		this.receiver = taken?.result.objectId;
-		for (const packet of this.waiting ?? []) this.post(packet);
+		for (const packet of this.waiting ?? []) this._post(packet);
 		this.waiting = null;
 	}
 
 	send(packets: Iterable<Packet>): void {
 		for (const packet of packets) {
 			if (this.waiting) this.waiting.push(packet);
-			else this.post(packet);
+			else this._post(packet);
 		}
 	}
 
@@ -106,7 +106,7 @@ export class PageStream {
 		return found.result.objectId;
 	}
 
-	private post(packet: Packet): void {
+	private _post(packet: Packet): void {
 		if (!this.receiver) return; // a page without the bridge hears nothing
 		const call = { objectId: this.receiver, functionDeclaration: RECEIVE };
 		this.call("Runtime.callFunctionOn", call, { lastMember: packet }).catch(() => {}); // the page has gone meanwhile: nobody is left to hear it

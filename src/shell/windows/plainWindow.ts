@@ -19,8 +19,8 @@ export class PlainWindow implements NativeWindow {
 		const { bounds } = options;
 		this.state = { bounds, isVisible: false, isFocused: false, isMinimized: false, isMaximized: false };
 		this.stopListening = browser.events.on("window", (windowId, change) => {
-			if (windowId === window.windowId) this.change(change);
-			else if (change.isFocused) this.change({ isFocused: false });
+			if (windowId === window.windowId) this._change(change);
+			else if (change.isFocused) this._change({ isFocused: false });
 		});
 	}
 
@@ -34,36 +34,36 @@ export class PlainWindow implements NativeWindow {
 	}
 
 	show({ takesFocus }: { takesFocus: boolean }): void {
-		this.change({ isVisible: true });
-		this.update({ state: this.state.isMaximized ? "maximized" : "normal" });
-		this.update({ focused: takesFocus });
+		this._change({ isVisible: true });
+		this._update({ state: this.state.isMaximized ? "maximized" : "normal" });
+		this._update({ focused: takesFocus });
 	}
 	hide(): void {
-		this.change({ isVisible: false });
-		this.update({ state: "minimized" });
+		this._change({ isVisible: false });
+		this._update({ state: "minimized" });
 	}
 	focus(): void {
-		this.update({ focused: true });
+		this._update({ focused: true });
 	}
 	minimize(): void {
-		this.change({ isMinimized: true });
-		this.update({ state: "minimized" });
+		this._change({ isMinimized: true });
+		this._update({ state: "minimized" });
 	}
 	restore(): void {
-		this.change({ isMinimized: false, isMaximized: false });
-		this.update({ state: "normal" });
+		this._change({ isMinimized: false, isMaximized: false });
+		this._update({ state: "normal" });
 	}
 	setMaximized(on: boolean): void {
-		this.change({ isMaximized: on });
-		if (this.state.isVisible) this.update({ state: on ? "maximized" : "normal" });
+		this._change({ isMaximized: on });
+		if (this.state.isVisible) this._update({ state: on ? "maximized" : "normal" });
 	}
 	setFullscreen(on: boolean): void {
-		this.update({ state: on ? "fullscreen" : "normal" });
+		this._update({ state: on ? "fullscreen" : "normal" });
 	}
 	setBounds(bounds: Partial<Rect>): void {
-		this.change({ bounds: { ...this.state.bounds, ...bounds } });
+		this._change({ bounds: { ...this.state.bounds, ...bounds } });
 		const { x: left, y: top, width, height } = this.state.bounds;
-		this.update({ left, top, width, height });
+		this._update({ left, top, width, height });
 	}
 	configure(): void {}
 	setClickThrough(): void {}
@@ -73,11 +73,11 @@ export class PlainWindow implements NativeWindow {
 		this.stopListening();
 	}
 
-	private update(changes: object): void {
+	private _update(changes: object): void {
 		this.browser.updateWindow(this.window.windowId, changes).catch(this.onFault);
 	}
 
-	private change(change: Partial<NativeWindowState>): void {
+	private _change(change: Partial<NativeWindowState>): void {
 		const before = this.state;
 		this.state = { ...before, ...change };
 		for (const listener of this.listeners) listener(this.state, before);

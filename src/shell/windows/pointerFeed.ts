@@ -23,7 +23,7 @@ export class PointerFeed {
 		this.stop = on
 			? this.follow((place) => {
 					this.pointer = place;
-					this.feed();
+					this._feed();
 					return pointerPauseMs(place, this.bounds());
 				})
 			: null;
@@ -31,10 +31,10 @@ export class PointerFeed {
 
 	/** Perhaps under a resting pointer. */
 	windowMoved(): void {
-		if (this.stop) this.feed();
+		if (this.stop) this._feed();
 	}
 
-	private feed(): void {
+	private _feed(): void {
 		const { x, y, width, height } = this.bounds();
 		const place = { x: this.pointer.x - x, y: this.pointer.y - y };
 		const isInside = place.x >= 0 && place.y >= 0 && place.x < width && place.y < height;

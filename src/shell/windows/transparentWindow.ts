@@ -64,28 +64,28 @@ export class TransparentWindow implements NativeWindow {
 		this.removers = [
 			real.onChange((state) => {
 				// It stands where we put it: a late report of the window manager must not move it back.
-				if (this.options.focusable) this.change({ isFocused: state.isFocused });
+				if (this.options.focusable) this._change({ isFocused: state.isFocused });
 			}),
-			page.signals.on("frame", (frame) => this.paint(frame)),
+			page.signals.on("frame", (frame) => this._paint(frame)),
 			painted.onPointer((event) => {
 				const { x, y } = this.state.bounds;
-				this.point({ ...event, x: event.x + x, y: event.y + y });
+				this._point({ ...event, x: event.x + x, y: event.y + y });
 			}),
 		];
-		this.call("Emulation.setDefaultBackgroundColorOverride", { color: { r: 0, g: 0, b: 0, a: 0 } });
-		this.startFrames();
+		this._call("Emulation.setDefaultBackgroundColorOverride", { color: { r: 0, g: 0, b: 0, a: 0 } });
+		this._startFrames();
 	}
 
 	/** Begins with a frame of how the page looks now. */
-	private startFrames(): void {
-		this.call("Page.stopScreencast", {});
+	private _startFrames(): void {
+		this._call("Page.stopScreencast", {});
 		this.page.call("Page.startScreencast", { format: "png", everyNthFrame: 1 }).catch(() => {
-			if (!this.page.isDestroyed) this.startFramesIn(QUIET_MS); // it is just loading another document
+			if (!this.page.isDestroyed) this._startFramesIn(QUIET_MS); // it is just loading another document
 		});
 	}
-	private startFramesIn(ms: number): void {
+	private _startFramesIn(ms: number): void {
 		clearTimeout(this.frameTimer);
-		this.frameTimer = setTimeout(() => this.startFrames(), ms);
+		this.frameTimer = setTimeout(() => this._startFrames(), ms);
 	}
 
 	get id(): number {
@@ -98,7 +98,7 @@ export class TransparentWindow implements NativeWindow {
 	}
 
 	show({ takesFocus }: { takesFocus: boolean }): void {
-		if (!this.state.isVisible) this.startFrames();
+		if (!this.state.isVisible) this._startFrames();
 		if (this.options.focusable) {
 			this.real.setShape(this.painted.shape());
 			this.real.show({ takesFocus });
@@ -107,22 +107,22 @@ export class TransparentWindow implements NativeWindow {
 			this.painted.show();
 			this.real.hide();
 		}
-		this.change({ isVisible: true, isFocused: false });
+		this._change({ isVisible: true, isFocused: false });
 	}
 	hide(): void {
 		this.painted.hide();
 		this.real.hide();
-		this.change({ isVisible: false, isFocused: false });
+		this._change({ isVisible: false, isFocused: false });
 	}
 	focus(): void {
 		this.real.focus();
 	}
 	minimize(): void {
 		this.hide();
-		this.change({ isMinimized: true });
+		this._change({ isMinimized: true });
 	}
 	restore(): void {
-		this.change({ isMinimized: false });
+		this._change({ isMinimized: false });
 		this.show({ takesFocus: false });
 	}
 	// Nobody can ask a window without a frame to fill the screen.
@@ -135,13 +135,13 @@ export class TransparentWindow implements NativeWindow {
 		const bounds = { ...before, ...change };
 		this.real.setBounds(bounds);
 		this.painted.setBounds(bounds);
-		this.change({ bounds });
+		this._change({ bounds });
 		if (bounds.width === before.width && bounds.height === before.height) return;
-		this.fitted = this.fitted.then(() => this.fit()).catch(() => {}); // the page has gone
+		this.fitted = this.fitted.then(() => this._fit()).catch(() => {}); // the page has gone
 		// It grows under a resting pointer, which is then on another place of the page.
-		if (this.pointer) this.point({ ...this.pointer, type: "move" });
+		if (this.pointer) this._point({ ...this.pointer, type: "move" });
 		this.resizedAt = performance.now();
-		this.startFramesIn(RESIZED_MS);
+		this._startFramesIn(RESIZED_MS);
 	}
 	configure(options: Partial<NativeWindowOptions>): void {
 		const wasFocusable = this.options.focusable;
@@ -169,27 +169,27 @@ export class TransparentWindow implements NativeWindow {
 	 * While earlier frames are on their way to a busy computer, the browser leaves later ones out, the last one too: only
 	 * the first frame of a start is certain to show the page as it is.
 	 */
-	private paint({ data, sessionId }: PageFrame): void {
+	private _paint({ data, sessionId }: PageFrame): void {
 		// Else the browser sends two, and waits for the next start: nobody sees what moves there.
-		if (this.state.isVisible) this.call("Page.screencastFrameAck", { sessionId });
+		if (this.state.isVisible) this._call("Page.screencastFrameAck", { sessionId });
 		const png = Buffer.from(data, "base64");
 		const isFirst = sessionId !== this.frameSession;
-		const isFormer = this.isOfFormerSize(png);
+		const isFormer = this._isOfFormerSize(png);
 		this.frameSession = sessionId;
-		if (!isFirst || isFormer) this.startFramesIn(QUIET_MS);
+		if (!isFirst || isFormer) this._startFramesIn(QUIET_MS);
 		if (isFormer) return;
 		this.painted.paint(png);
 		if (this.options.focusable && this.state.isVisible) this.real.setShape(this.painted.shape());
 	}
 
 	/** Right after a change of size the browser sends the page as it was, enlarged or made small. */
-	private isOfFormerSize(png: Buffer): boolean {
+	private _isOfFormerSize(png: Buffer): boolean {
 		const { width, height } = this.state.bounds;
 		const shape = (png.readUInt32BE(16) * height) / (png.readUInt32BE(20) * width);
 		return Math.abs(shape - 1) > 0.05 && performance.now() - this.resizedAt < SIZE_LIMIT_MS;
 	}
 
-	private async fit(): Promise<void> {
+	private async _fit(): Promise<void> {
 		for (const end = performance.now() + SIZE_LIMIT_MS; performance.now() < end; await sleep(FIT_POLL_MS)) {
 			const { cssLayoutViewport: view } = await this.page.call("Page.getLayoutMetrics");
 			const { width, height } = this.state.bounds;
@@ -199,12 +199,12 @@ export class TransparentWindow implements NativeWindow {
 	}
 
 	/** At a place on the screen. */
-	private point(event: PaintedPointerEvent): void {
+	private _point(event: PaintedPointerEvent): void {
 		this.pointer = event.type === "leave" ? null : event;
-		if (!this.isClickThrough || isHeld(event)) void this.fitted.then(() => this.tell(event));
+		if (!this.isClickThrough || isHeld(event)) void this.fitted.then(() => this._tell(event));
 	}
 
-	private tell({ type, button, buttons, deltaX, deltaY, modifiers, ...place }: PaintedPointerEvent): void {
+	private _tell({ type, button, buttons, deltaX, deltaY, modifiers, ...place }: PaintedPointerEvent): void {
 		if (type === "down") {
 			const { at, x, y, count } = this.lastPress;
 			const isThere = Math.hypot(place.x - x, place.y - y) < DOUBLE_CLICK_PX;
@@ -216,7 +216,7 @@ export class TransparentWindow implements NativeWindow {
 		const { x, y, width, height } = this.state.bounds;
 		const within = (place: number, size: number) =>
 			isHeld({ buttons, type }) ? Math.max(0, Math.min(place, size - 1)) : place;
-		this.call("Input.dispatchMouseEvent", {
+		this._call("Input.dispatchMouseEvent", {
 			type: EVENT_TYPES[type],
 			...(type === "leave"
 				? { x: -1, y: -1 }
@@ -229,13 +229,13 @@ export class TransparentWindow implements NativeWindow {
 		});
 	}
 
-	private call<M extends Method>(method: M, params: Params<M>): void {
+	private _call<M extends Method>(method: M, params: Params<M>): void {
 		this.page.call(method, params).catch((error: unknown) => {
 			if (!this.page.isDestroyed && !this.page.isCrashed) this.onFault(error);
 		});
 	}
 
-	private change(change: Partial<NativeWindowState>): void {
+	private _change(change: Partial<NativeWindowState>): void {
 		const before = this.state;
 		this.state = { ...before, ...change };
 		for (const listener of this.listeners) listener(this.state, before);

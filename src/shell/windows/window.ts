@@ -92,7 +92,7 @@ export class Window implements ShellWindow {
 		this.title = options.title ?? "";
 		this.minimumSize = { width: options.minWidth ?? 0, height: options.minHeight ?? 0 };
 		const { width, height } = options;
-		this.bounds = { ...this.centred({ width, height }), ...withoutGaps({ x: options.x, y: options.y }) };
+		this.bounds = { ...this._centred({ width, height }), ...withoutGaps({ x: options.x, y: options.y }) };
 		this.native = {
 			type: options.type ?? "normal",
 			bounds: this.bounds,
@@ -112,8 +112,8 @@ export class Window implements ShellWindow {
 			this.hasPainted = true;
 			this.events.emit("ready-to-show");
 		});
-		page.on("loaded", () => this.pageLoaded());
-		this.opening = this.open();
+		page.on("loaded", () => this._pageLoaded());
+		this.opening = this._open();
 		this.opening.catch((error: unknown) => {
 			if (!this.isDestroyed) parts.onFault(error); // else it was closed as it opened
 		});
@@ -146,7 +146,7 @@ export class Window implements ShellWindow {
 		return this.opening;
 	}
 
-	private async open(): Promise<void> {
+	private async _open(): Promise<void> {
 		this.isOpening = true;
 		const options = { ...this.native, bounds: this.bounds };
 		const { surface, opened } = await this.parts.open(this, options).finally(() => {
@@ -154,9 +154,9 @@ export class Window implements ShellWindow {
 		});
 		this.opened = opened;
 		this.surface = surface;
-		if (this.isDestroyed) return this.release();
+		if (this.isDestroyed) return this._release();
 		surface.configure({ ...this.native, bounds: this.bounds }); // changed while the browser was opening it
-		surface.onChange((state, before) => this.changed(state, before));
+		surface.onChange((state, before) => this._changed(state, before));
 		if (this.isClickThrough) surface.setClickThrough(true);
 		if (this.isMaximized) surface.setMaximized(true);
 		if (this.isVisible) surface.show({ takesFocus: false });
@@ -174,21 +174,21 @@ export class Window implements ShellWindow {
 
 	reopen(): void {
 		if (this.isOpening) return;
-		this.opening = this.open();
+		this.opening = this._open();
 		this.opening.then(() => this.page.navigate()).catch(this.parts.onFault);
 	}
 
 	show(): void {
-		this.appear({ takesFocus: this.native.focusable });
+		this._appear({ takesFocus: this.native.focusable });
 	}
 	showWithoutFocus(): void {
-		this.appear({ takesFocus: false });
+		this._appear({ takesFocus: false });
 	}
-	private appear(options: { takesFocus: boolean }): void {
+	private _appear(options: { takesFocus: boolean }): void {
 		if (this.isDestroyed) return;
 		const wasVisible = this.isVisible;
 		this.isVisible = true;
-		this.feedPointer();
+		this._feedPointer();
 		if (options.takesFocus) this.parts.rememberFocus();
 		this.surface?.show(options);
 		if (!wasVisible) this.events.emit("show");
@@ -197,7 +197,7 @@ export class Window implements ShellWindow {
 	hide(): void {
 		if (!this.isVisible) return;
 		this.isVisible = false;
-		this.feedPointer();
+		this._feedPointer();
 		this.surface?.hide();
 		this.events.emit("hide");
 	}
@@ -220,19 +220,19 @@ export class Window implements ShellWindow {
 		this.surface?.restore();
 	}
 	maximize(): void {
-		this.setMaximized(true);
+		this._setMaximized(true);
 	}
 	unmaximize(): void {
-		this.setMaximized(false);
+		this._setMaximized(false);
 	}
-	private setMaximized(on: boolean): void {
+	private _setMaximized(on: boolean): void {
 		this.isMaximized = on;
 		this.surface?.setMaximized(on);
 		clearTimeout(this.maximizeTimer);
 		this.maximizeTimer = setTimeout(() => {
 			// Some desktops know no maximised windows.
 			this.isMaximized = this.surface?.state.isMaximized ?? this.isMaximized;
-			this.tellResizable();
+			this._tellResizable();
 		}, MAXIMIZE_LIMIT_MS).unref();
 	}
 	toggleFullscreen(): void {
@@ -244,7 +244,7 @@ export class Window implements ShellWindow {
 		if (this.opened) await this.parts.setZoom(this.opened.windowId, factor);
 	}
 	center(): void {
-		this.setBounds(this.centred(this.bounds));
+		this.setBounds(this._centred(this.bounds));
 	}
 
 	close(): void {
@@ -262,12 +262,12 @@ export class Window implements ShellWindow {
 		// The page may still save something. Its end destroys the window.
 		const timer = setTimeout(() => this.destroy(), CLOSE_LIMIT_MS);
 		this.once("closed", () => clearTimeout(timer));
-		void this.endPage().catch(() => this.destroy());
+		void this._endPage().catch(() => this.destroy());
 		return true;
 	}
 
 	/** The browser ends a busy page unheard, long before our limit: it has its last word before, and ends what it does. */
-	private async endPage(): Promise<void> {
+	private async _endPage(): Promise<void> {
 		await this.page.call("Runtime.evaluate", { expression: "dispatchEvent(new Event('pagehide'))" });
 		await this.page.call("Page.close");
 	}
@@ -276,15 +276,15 @@ export class Window implements ShellWindow {
 		if (this.isDestroyed) return;
 		this.isDestroyed = true;
 		this.isVisible = false;
-		this.feedPointer();
+		this._feedPointer();
 		clearTimeout(this.moveTimer);
 		clearTimeout(this.maximizeTimer);
-		this.release();
+		this._release();
 		this.page.destroy();
 		this.events.emit("closed");
 		this.parts.onClosed(this);
 	}
-	private release(): void {
+	private _release(): void {
 		if (this.opened) this.parts.closeTarget(this.opened.targetId);
 		this.surface?.destroy();
 		this.surface = null;
@@ -293,7 +293,7 @@ export class Window implements ShellWindow {
 
 	setTitle(title: string): void {
 		this.title = title;
-		this.pageTitle();
+		this._pageTitle();
 	}
 	setBounds(bounds: Partial<Rect>): void {
 		const wanted = { ...this.bounds, ...withoutGaps(bounds) };
@@ -305,41 +305,41 @@ export class Window implements ShellWindow {
 	}
 	setMinimumSize(size: Size): void {
 		this.minimumSize = size;
-		this.configure({ minimumSize: size });
+		this._configure({ minimumSize: size });
 		if (this.bounds.width < size.width || this.bounds.height < size.height) this.setBounds({});
 	}
 	setResizable(on: boolean): void {
-		this.configure({ resizable: on });
-		this.tellResizable();
+		this._configure({ resizable: on });
+		this._tellResizable();
 	}
 	setMinimizable(on: boolean): void {
-		this.configure({ minimizable: on });
+		this._configure({ minimizable: on });
 	}
 	setMaximizable(on: boolean): void {
-		this.configure({ maximizable: on });
+		this._configure({ maximizable: on });
 	}
 	setFullscreenable(on: boolean): void {
 		this.isFullscreenable = on;
 	}
 	setFocusable(on: boolean): void {
-		this.configure({ focusable: on });
+		this._configure({ focusable: on });
 	}
 	setAlwaysOnTop(on: boolean): void {
-		this.configure({ alwaysOnTop: on });
+		this._configure({ alwaysOnTop: on });
 	}
 	setAllWorkspaces(on: boolean): void {
-		this.configure({ allWorkspaces: on });
+		this._configure({ allWorkspaces: on });
 	}
 	setWindowButtonsVisible(): void {} // only macOS has buttons of its own
 	setClickThrough(on: boolean): void {
 		this.isClickThrough = on;
 		this.surface?.setClickThrough(on);
-		this.feedPointer();
+		this._feedPointer();
 	}
-	private feedPointer(): void {
+	private _feedPointer(): void {
 		this.pointer.isRunning = this.isClickThrough && this.isVisible;
 	}
-	private configure(change: Partial<NativeWindowOptions>): void {
+	private _configure(change: Partial<NativeWindowOptions>): void {
 		Object.assign(this.native, change);
 		this.surface?.configure(change);
 	}
@@ -355,14 +355,14 @@ export class Window implements ShellWindow {
 		return this.events.once(event, listener);
 	}
 
-	private changed(state: NativeWindowState, before: NativeWindowState): void {
+	private _changed(state: NativeWindowState, before: NativeWindowState): void {
 		if (state.isMinimized !== this.isMinimized) {
 			this.isMinimized = state.isMinimized;
 			this.events.emit(state.isMinimized ? "minimize" : "restore");
 		}
 		if (state.isMaximized !== this.isMaximized) {
 			this.isMaximized = state.isMaximized;
-			this.tellResizable();
+			this._tellResizable();
 		}
 		if (state.isFocused !== before.isFocused) {
 			if (!state.isFocused) this.leftAt = performance.now();
@@ -385,9 +385,9 @@ export class Window implements ShellWindow {
 	}
 
 	/** The page brings a title of its own each time. */
-	private pageLoaded(): void {
-		this.pageTitle();
-		this.tellResizable();
+	private _pageLoaded(): void {
+		this._pageTitle();
+		this._tellResizable();
 		this.showFocus(); // the document that follows a crash doesn't
 		if (!this.hasSpellcheck) {
 			void this.page.run("document.documentElement.spellcheck = false").catch(() => {}); // closed already
@@ -395,15 +395,15 @@ export class Window implements ShellWindow {
 		// Without a gesture of the user the browser closes a window without asking its page.
 		void this.page.call("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
 	}
-	private tellResizable(): void {
+	private _tellResizable(): void {
 		this.page.send(RESIZABLE_EVENT, this.isResizable && !this.isMaximized && !this.isTransparent);
 	}
-	private pageTitle(): void {
+	private _pageTitle(): void {
 		if (!this.title) return;
 		void this.page.run(`document.title = ${JSON.stringify(this.title)}`).catch(() => {}); // set again once loaded
 	}
 
-	private centred({ width, height }: Size): Rect {
+	private _centred({ width, height }: Size): Rect {
 		const screen = this.parts.screen();
 		const { workArea } = screen.nearest(this.bounds ?? screen.cursor());
 		return {

@@ -59,11 +59,11 @@ export class Windows implements ShellWindows {
 	constructor(private readonly parts: WindowsParts) {
 		const { events } = parts.browser;
 		events.on("event", (method, params: { targetId: string; status: string; errorCode: number }, session) => {
-			if (method === "Target.targetCrashed") this.crashed(params);
-			else this.withSession(session)?.page.receive(method, params as never);
+			if (method === "Target.targetCrashed") this._crashed(params);
+			else this._withSession(session)?.page.receive(method, params as never);
 		});
 		events.on("detached", (session) => {
-			const window = this.withSession(session);
+			const window = this._withSession(session);
 			// One that is still being opened tries again, unless it shall be closed.
 			if (!window?.isOpening || window.page.isLeaving) window?.destroy();
 		});
@@ -76,7 +76,7 @@ export class Windows implements ShellWindows {
 		});
 		events.on("restored", () => {
 			for (const window of this.open) window.reopen();
-			inBackground(parts.log, "Giving the keyboard back to a window", this.focusAgain());
+			inBackground(parts.log, "Giving the keyboard back to a window", this._focusAgain());
 		});
 		events.on("stray-page", (url, opener) => {
 			const { page } = [...this.open].find((window) => window.targetId === opener) ?? {};
@@ -85,15 +85,15 @@ export class Windows implements ShellWindows {
 	}
 
 	create(options: WindowOptions): ShellWindow {
-		return this.add(options, { isDialog: false });
+		return this._add(options, { isDialog: false });
 	}
 
 	/** A window of the shell's own: the application neither lists it nor lives on because of it. */
 	createDialog(options: WindowOptions): ShellWindow {
-		return this.add(options, { isDialog: true });
+		return this._add(options, { isDialog: true });
 	}
 
-	private add(options: WindowOptions, { isDialog }: { isDialog: boolean }): Window {
+	private _add(options: WindowOptions, { isDialog }: { isDialog: boolean }): Window {
 		const { browser, session, messages, log } = this.parts;
 		this.bridgeScript ??= `${RESTORE_STORAGE}\n${readFileSync(this.parts.bridgeFile, "utf8")}`;
 		const pageValues = JSON.stringify(this.parts.pageValues());
@@ -114,8 +114,8 @@ export class Windows implements ShellWindows {
 			screen: () => this.parts.desktop().screen,
 			followPointer: (listener) => this.parts.desktop().followPointer(listener),
 			className: this.parts.className(),
-			open: (target, native) => this.openSurface(target, native),
-			closeTarget: (targetId) => void this.closeTarget(targetId),
+			open: (target, native) => this._openSurface(target, native),
+			closeTarget: (targetId) => void this._closeTarget(targetId),
 			setZoom: (windowId, factor) => browser.setZoom(windowId, factor),
 			onFocus: (focused) => {
 				this.lastFocused = focused;
@@ -129,8 +129,8 @@ export class Windows implements ShellWindows {
 				if (closed.isFocusable) for (const window of this.open) window.showFocus();
 				if (!isDialog && this.all().length === 0) this.parts.onAllClosed();
 			},
-			rememberFocus: () => inBackground(log, "Remembering the focus", () => this.rememberFocus()),
-			returnFocus: () => inBackground(log, "Returning the focus", () => this.returnFocus()),
+			rememberFocus: () => inBackground(log, "Remembering the focus", () => this._rememberFocus()),
+			returnFocus: () => inBackground(log, "Returning the focus", () => this._returnFocus()),
 			onFault,
 		};
 		if (!isDialog) this.parts.onPage(page);
@@ -138,7 +138,7 @@ export class Windows implements ShellWindows {
 		this.open.add(window);
 		if (isDialog) this.dialogs.add(window);
 		page.signals.on("dialog", (dialog) =>
-			inBackground(log, "A page's question", this.answer(window, dialog)),
+			inBackground(log, "A page's question", this._answer(window, dialog)),
 		);
 		return window;
 	}
@@ -171,22 +171,22 @@ export class Windows implements ShellWindows {
 	}
 
 	mayLeave(session: string, frameId: string, url: string): boolean {
-		return this.withSession(session)?.page.mayLeave(frameId, url) ?? false;
+		return this._withSession(session)?.page.mayLeave(frameId, url) ?? false;
 	}
 
-	private withSession(session: string): Window | undefined {
+	private _withSession(session: string): Window | undefined {
 		return [...this.open].find(({ page }) => page.currentSession === session);
 	}
 
 	/** Tries until the window stands: browsers crash, and busy computers are slow. */
-	private async openSurface(window: Window, options: NativeWindowOptions): Promise<OpenedSurface> {
+	private async _openSurface(window: Window, options: NativeWindowOptions): Promise<OpenedSurface> {
 		await this.parts.ready();
 		const { browser, log } = this.parts;
 		for (let tries = 1; ; tries++) {
 			await browser.whenReady();
 			const { pid } = browser;
 			try {
-				return await this.tryToOpen(window, options);
+				return await this._tryToOpen(window, options);
 			} catch (error) {
 				if (window.isDestroyed) throw error;
 				log.warn("A window is opened once more", error);
@@ -196,7 +196,7 @@ export class Windows implements ShellWindows {
 		}
 	}
 
-	private async tryToOpen(
+	private async _tryToOpen(
 		{ page, isTransparent }: Window,
 		options: NativeWindowOptions,
 	): Promise<OpenedSurface> {
@@ -227,7 +227,7 @@ export class Windows implements ShellWindows {
 			return { opened, surface };
 		} catch (error) {
 			painted?.destroy();
-			void this.closeTarget(opened.targetId);
+			void this._closeTarget(opened.targetId);
 			throw error;
 		} finally {
 			for (const remove of removers) remove();
@@ -235,14 +235,14 @@ export class Windows implements ShellWindows {
 	}
 
 	/** A browser that is just changing the page's document agrees, and forgets it: the page would stay, unseen, for ever. */
-	private async closeTarget(targetId: string): Promise<void> {
+	private async _closeTarget(targetId: string): Promise<void> {
 		const { browser } = this.parts;
 		const close = () => browser.call("Target.closeTarget", { targetId }).catch(() => null); // closed by now
 		while (await close()) await pause(CLOSED_AFTER_MS, undefined, { ref: false });
 	}
 
 	/** The window manager's close button and the page's own questions arrive the same way. */
-	private async answer(window: Window, dialog: { type: string; message: string }): Promise<void> {
+	private async _answer(window: Window, dialog: { type: string; message: string }): Promise<void> {
 		const reply = (accept: boolean) => window.page.call("Page.handleJavaScriptDialog", { accept });
 		if (dialog.type !== "beforeunload") {
 			await reply(await this.parts.askUser(dialog));
@@ -253,7 +253,7 @@ export class Windows implements ShellWindows {
 		if (!isLeaving) window.close();
 	}
 
-	private crashed({
+	private _crashed({
 		targetId,
 		status,
 		errorCode,
@@ -272,7 +272,7 @@ export class Windows implements ShellWindows {
 		}, pauseMs).unref();
 	}
 
-	private async rememberFocus(): Promise<void> {
+	private async _rememberFocus(): Promise<void> {
 		const active = await this.parts.desktop().input.activeWindow();
 		if (active && active.pid !== this.parts.browser.pid) this.focusBefore = active.id;
 	}
@@ -280,7 +280,7 @@ export class Windows implements ShellWindows {
 	 * Whoever was writing when the browser crashed goes on. The desktop has given the keyboard to the next program, which
 	 * gets their words until then; after a while they are there because they want to.
 	 */
-	private async focusAgain(): Promise<void> {
+	private async _focusAgain(): Promise<void> {
 		const window = this.lastFocused;
 		await window?.ready;
 		const active = await this.parts.desktop().input.activeWindow();
@@ -288,7 +288,7 @@ export class Windows implements ShellWindows {
 		const isSoon = performance.now() - this.takenAt < SOON_MS;
 		if (window?.isVisible && (isFree || isSoon)) window.focus();
 	}
-	private async returnFocus(): Promise<void> {
+	private async _returnFocus(): Promise<void> {
 		if (this.focusBefore !== null) await this.parts.desktop().input.activate(this.focusBefore);
 	}
 }

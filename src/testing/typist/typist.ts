@@ -78,7 +78,7 @@ export class Typist {
 		});
 		const typist = new Typist(app, await createNote(app, "Other"));
 		const count = `({ key }) => key === "Pause" && window.pauses++`;
-		await typist.page(`{ window.pauses = 0; addEventListener("keyup", ${count}, true); }`);
+		await typist._page(`{ window.pauses = 0; addEventListener("keyup", ${count}, true); }`);
 		return typist;
 	}
 
@@ -86,31 +86,31 @@ export class Typist {
 	async work(steps: readonly Step[]): Promise<Difference | null> {
 		let title = `Note ${++this.notes}`;
 		const id = await createNote(this.app, title);
-		await this.open(id, title);
+		await this._open(id, title);
 		let copied: string | null = "copied before";
-		await this.copy(copied);
+		await this._copy(copied);
 		const earlier: string[] = [];
-		let now = await this.look();
+		let now = await this._look();
 		try {
 			for (const step of [...steps, ["leave", ""] as const]) {
 				const [kind, value] = step;
 				const before = now;
 				earlier.unshift(now.text);
 				if (kind === "leave") {
-					const difference = await this.leave(id, title, before);
+					const difference = await this._leave(id, title, before);
 					if (difference) return difference;
-				} else await this.take(step, id);
-				const titled = await this.page<string>("document.querySelector('.note-title').textContent");
+				} else await this._take(step, id);
+				const titled = await this._page<string>("document.querySelector('.note-title').textContent");
 				const wanted = /^title .* 1$/.test(step.join(" ")) ? withLetter(title) : [title];
 				if (!wanted.includes(titled)) return { kind: `title after ${kind}`, wanted: title, now: titled };
 				title = titled;
 				if (kind === "paste") copied = null;
 				if (/^ctrl\+[cx]$/.test(value) && before.from < before.to)
 					copied = before.text.slice(before.from, before.to);
-				now = await this.look();
-				if (!(await this.hasFocus())) {
+				now = await this._look();
+				if (!(await this._hasFocus())) {
 					if (kind === "click" || kind === "look") return { kind: `keyboard after ${kind} ${value}` };
-					await this.page(`${BODY}.focus()`);
+					await this._page(`${BODY}.focus()`);
 				}
 				const texts = kind === "leave" ? null : expectTexts(step, before, copied, earlier);
 				const what = `screen after ${kind === "key" ? value : kind}`;
@@ -149,32 +149,32 @@ export class Typist {
 		return least;
 	}
 
-	private page<T>(expression: string): Promise<T> {
+	private _page<T>(expression: string): Promise<T> {
 		return this.app.page<T>("controlPanelWindow", expression);
 	}
-	private look(): Promise<Shown> {
-		return this.page(`(${String(look)})(${BODY}.editor)`);
+	private _look(): Promise<Shown> {
+		return this._page(`(${String(look)})(${BODY}.editor)`);
 	}
-	private hasFocus(): Promise<boolean> {
-		return this.page(`document.activeElement === ${BODY}`);
+	private _hasFocus(): Promise<boolean> {
+		return this._page(`document.activeElement === ${BODY}`);
 	}
-	private async open(id: number, title: string): Promise<void> {
-		await this.page(`${BODY}?.setAttribute("data-left", "")`);
+	private async _open(id: number, title: string): Promise<void> {
+		await this._page(`${BODY}?.setAttribute("data-left", "")`);
 		await this.app.main(
 			({ made }, noteId) =>
 				made.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null }),
 			id,
 		);
 		const isTitled = `document.querySelector(".note-title")?.textContent === "${title}"`;
-		await until(() => this.page(`Boolean(${BODY}?.editor) && ${isTitled}`));
-		await this.page(`${BODY}.editor.commands.focus("end")`);
-		await until(() => this.hasFocus());
+		await until(() => this._page(`Boolean(${BODY}?.editor) && ${isTitled}`));
+		await this._page(`${BODY}.editor.commands.focus("end")`);
+		await until(() => this._hasFocus());
 	}
-	private async leave(id: number, title: string, before: Shown): Promise<Difference | null> {
-		await this.open(this.other, "Other");
-		const { content } = await this.page<{ content: string }>(`appBridge.getNote(${id})`);
-		await this.open(id, title);
-		const after = await this.look();
+	private async _leave(id: number, title: string, before: Shown): Promise<Difference | null> {
+		await this._open(this.other, "Other");
+		const { content } = await this._page<{ content: string }>(`appBridge.getNote(${id})`);
+		await this._open(id, title);
+		const after = await this._look();
 		const letters = compare("opened again", [before.text], after.text);
 		if (letters) return { ...letters, stored: content };
 		const formats = compareFormats(before, after);
@@ -187,42 +187,42 @@ export class Typist {
 		return wanted === now ? null : { kind: "stored: LETTERS", wanted, now, stored: content };
 	}
 
-	private async take([kind, value]: Step, id: number): Promise<void> {
+	private async _take([kind, value]: Step, id: number): Promise<void> {
 		switch (kind) {
 			case "type":
-				return this.use("type", "--delay", "4", "--args", "1", "--", value);
+				return this._use("type", "--delay", "4", "--args", "1", "--", value);
 			case "key":
-				return this.use("key", "--delay", "4", ...value.split(" "));
+				return this._use("key", "--delay", "4", ...value.split(" "));
 			case "press":
-				return this.pressTool(value);
+				return this._pressTool(value);
 			case "click":
-				return this.pointAt("article", ...value.split(" ").map(Number));
+				return this._pointAt("article", ...value.split(" ").map(Number));
 			case "look":
-				if (value.startsWith("ctrl")) await this.use("key", value);
-				else await this.pointAt(value);
-				await until(() => this.page(`document.querySelector(".layer, .layer-dialog") !== null`), value);
-				return this.use("key", "Escape", "type", "--delay", "4", "--args", "1", "--", WORDS_AFTER_LOOK);
+				if (value.startsWith("ctrl")) await this._use("key", value);
+				else await this._pointAt(value);
+				await until(() => this._page(`document.querySelector(".layer, .layer-dialog") !== null`), value);
+				return this._use("key", "Escape", "type", "--delay", "4", "--args", "1", "--", WORDS_AFTER_LOOK);
 			case "link":
-				await this.pressTool("Link");
-				await until(() => this.page(`document.activeElement.ariaLabel === "Link address"`));
-				await this.use("key", "ctrl+a", "type", "--args", "1", value, "key", "Return");
-				await until(() => this.hasFocus());
+				await this._pressTool("Link");
+				await until(() => this._page(`document.activeElement.ariaLabel === "Link address"`));
+				await this._use("key", "ctrl+a", "type", "--args", "1", value, "key", "Return");
+				await until(() => this._hasFocus());
 				return;
 			case "paste":
-				await this.copy(value);
-				return this.use("key", "ctrl+v");
+				await this._copy(value);
+				return this._use("key", "ctrl+v");
 			case "append": {
 				const add = `({ content }) => appBridge.updateNote(${id}, { content: content.trimEnd() + ${JSON.stringify(`\n\n${value}\n`)} })`;
 				await this.app.page("mainWindow", `appBridge.getNote(${id}).then(${add})`);
 				const last = JSON.stringify(value.startsWith("[brew") ? "Plan" : value.split("\n").at(-1));
-				await until(() => this.page(`${BODY}.innerText.includes(${last})`));
+				await until(() => this._page(`${BODY}.innerText.includes(${last})`));
 				return;
 			}
 			case "title": {
 				const [place, clicks] = value.split(" ").map(Number);
-				await this.pointAt(".note-title", place, 0.5, clicks);
-				if (clicks === 1) return this.use("key", "z", "Return");
-				return this.pointAt("article", 0.02, 0.5); // what is marked there is nothing for the next click
+				await this._pointAt(".note-title", place, 0.5, clicks);
+				if (clicks === 1) return this._use("key", "z", "Return");
+				return this._pointAt("article", 0.02, 0.5); // what is marked there is nothing for the next click
 			}
 			case "leave":
 			case "pause":
@@ -230,22 +230,22 @@ export class Typist {
 		}
 	}
 	/** Keys arrive in their order, so the last one says that all are there. */
-	private async use(...hands: string[]): Promise<void> {
+	private async _use(...hands: string[]): Promise<void> {
 		await this.app.desktop.run("xdotool", ...hands, "key", "Pause");
 		this.pauses++;
-		await until(() => this.page(`window.pauses >= ${this.pauses}`));
+		await until(() => this._page(`window.pauses >= ${this.pauses}`));
 	}
-	private async pointAt(selector: string, toX = 0.5, toY = 0.5, clicks = 1): Promise<void> {
-		const place = await this.page<number[]>(`(({ x, y, width, height }) => [
+	private async _pointAt(selector: string, toX = 0.5, toY = 0.5, clicks = 1): Promise<void> {
+		const place = await this._page<number[]>(`(({ x, y, width, height }) => [
 			screenX + outerWidth - innerWidth + x + width * ${toX}, screenY + outerHeight - innerHeight + y + height * ${toY},
 		].map(Math.round))(document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect())`);
 		const click = ["mousedown", "1", "sleep", "0.1", "mouseup", "1"];
-		await this.use("mousemove", ...place.map(String), ...Array(clicks).fill(click).flat());
+		await this._use("mousemove", ...place.map(String), ...Array(clicks).fill(click).flat());
 	}
-	private pressTool(name: string): Promise<void> {
-		return this.page(`document.querySelector('[aria-label="Formatting"] [aria-label="${name}"]').click()`);
+	private _pressTool(name: string): Promise<void> {
+		return this._page(`document.querySelector('[aria-label="Formatting"] [aria-label="${name}"]').click()`);
 	}
-	private async copy(text: string): Promise<void> {
+	private async _copy(text: string): Promise<void> {
 		const file = join(this.app.home, "copied");
 		writeFileSync(file, text);
 		const type = text.startsWith("<") ? "text/html" : "UTF8_STRING";

@@ -53,7 +53,7 @@ export class LiveSegments {
 	hear({ type, text, source, timestamp }: MeetingSegmentEvent): Line | null {
 		if (type === "partial") {
 			this.partials = { ...this.partials, [source]: text };
-			if (source === "system" && text) this.partialSpeaker ??= this.lastSpeaker ?? this.newSpeaker();
+			if (source === "system" && text) this.partialSpeaker ??= this.lastSpeaker ?? this._newSpeaker();
 			return null;
 		}
 		if (type === "retract") {
@@ -63,11 +63,11 @@ export class LiveSegments {
 			return null;
 		}
 		const heard: Line = { id: `seg-${++this.count}`, text, source, timestamp };
-		const known = this.identified.findLast((speaker) => this.apply(speaker, heard) !== heard);
+		const known = this.identified.findLast((speaker) => this._apply(speaker, heard) !== heard);
 		const line = known
-			? this.apply(known, heard)
-			: normalizeTranscriptSegment({ ...heard, ...this.guess(heard) });
-		this.reserve(line.speaker);
+			? this._apply(known, heard)
+			: normalizeTranscriptSegment({ ...heard, ...this._guess(heard) });
+		this._reserve(line.speaker);
 		this.lines = insertByTime(this.lines, [line]);
 		this.partials = { ...this.partials, [source]: "" };
 		if (source === "system") {
@@ -79,13 +79,13 @@ export class LiveSegments {
 
 	identify(speaker: SpeakerIdentified): void {
 		const { speakerId, displayName, endTime } = speaker;
-		this.reserve(speakerId);
+		this._reserve(speakerId);
 		const known = { speaker: speakerId, speakerName: displayName ?? undefined, speakerIsPlaceholder: false };
 		this.partialSpeaker = known;
 		this.lastSpeaker = known;
 		const since = endTime - SPEAKER_IDENTIFICATION_WINDOW_MS;
 		this.identified = [...this.identified.filter((other) => other.endTime >= since), speaker];
-		this.lines = this.lines.map((line) => this.apply(speaker, line));
+		this.lines = this.lines.map((line) => this._apply(speaker, line));
 	}
 	merge(merges: readonly SpeakerMerge[]): void {
 		for (const { keep, remove, displayName } of merges) {
@@ -103,7 +103,7 @@ export class LiveSegments {
 		}
 	}
 
-	private apply({ speakerId, displayName, startTime, endTime }: SpeakerIdentified, line: Line): Line {
+	private _apply({ speakerId, displayName, startTime, endTime }: SpeakerIdentified, line: Line): Line {
 		const { source, timestamp = -1 } = line;
 		const isMeant = source === "system" && timestamp >= startTime && timestamp <= endTime;
 		if (!isMeant || !isOpen(line) || isTranscriptSpeakerLocked(line)) return line;
@@ -117,27 +117,27 @@ export class LiveSegments {
 	}
 
 	/** Whoever has begun to speak, else whoever spoke last, else somebody new. */
-	private guess({ source, timestamp = Date.now() }: Line): SpeakerPatch {
+	private _guess({ source, timestamp = Date.now() }: Line): SpeakerPatch {
 		if (source !== "system") return {};
 		const found =
 			(this.partialSpeaker && { ...this.partialSpeaker, speakerIsPlaceholder: true }) ??
 			this.lastSpeaker ??
-			this.findBefore(timestamp) ??
-			this.newSpeaker();
+			this._findBefore(timestamp) ??
+			this._newSpeaker();
 		return { ...found, speakerStatus: "provisional" };
 	}
 	/** A recording may go on where another has just ended. */
-	private findBefore(time: number): Speaker | null {
+	private _findBefore(time: number): Speaker | null {
 		const isRecent = (at = Number.NEGATIVE_INFINITY) => time - at <= RECENT_SPEAKER_WINDOW_MS;
 		const line = this.lines.findLast(
 			({ source, speaker, timestamp }) => source === "system" && speaker && isRecent(timestamp),
 		);
 		return line ? { ...speakerOf(line), speakerIsPlaceholder: true } : null;
 	}
-	private newSpeaker(): Speaker {
+	private _newSpeaker(): Speaker {
 		return { speaker: `speaker_${this.nextSpeaker++}`, speakerIsPlaceholder: true };
 	}
-	private reserve(speaker?: string): void {
+	private _reserve(speaker?: string): void {
 		this.nextSpeaker = Math.max(this.nextSpeaker, numberOf(speaker) + 1);
 	}
 }

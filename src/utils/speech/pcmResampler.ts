@@ -38,7 +38,7 @@ export class Pcm24kTo16kResampler {
 		const samples = samplesOf(pcm);
 		const count = samples.length;
 		if (count === 0) return new Uint8Array();
-		const filtered = this.filter(samples);
+		const filtered = this._filter(samples);
 		const made = new Int16Array(Math.max(0, Math.ceil((count - this.position) / STEP)));
 		for (let index = 0; index < made.length; index++) {
 			const before = Math.floor(this.position);
@@ -52,7 +52,7 @@ export class Pcm24kTo16kResampler {
 	}
 
 	/** Begins with the last value of the piece before. */
-	private filter(samples: Int16Array): Float64Array {
+	private _filter(samples: Int16Array): Float64Array {
 		const { kernel, history } = this;
 		const padded = new Float64Array(history.length + samples.length);
 		padded.set(history);

@@ -99,7 +99,7 @@ export class EnvironmentManager extends WithSettingMethods {
 	}
 	saveUiLanguage(value: string): SaveResult & { language: UiLanguage } {
 		const language = normalizeUiLanguage(value);
-		return { ...this._saveAndWrite("UI_LANGUAGE", language), language };
+		return { ...this.saveAndWrite("UI_LANGUAGE", language), language };
 	}
 
 	/** What start-up reads to warm up local engines. Writes the file only when something has changed. */
@@ -114,15 +114,15 @@ export class EnvironmentManager extends WithSettingMethods {
 		this._rewriteOrLog();
 	}
 
-	_getSetting<T>({ variable, read }: Setting<T>): T {
+	getSetting<T>({ variable, read }: Setting<T>): T {
 		return read(this._getKey(variable));
 	}
-	_saveSetting<T>({ variable, former, isWrittenAtOnce, write }: Setting<T>, value: T): SaveResult {
+	saveSetting<T>({ variable, former, isWrittenAtOnce, write }: Setting<T>, value: T): SaveResult {
 		// The file would bring the former name's value back.
 		const isInFile = former !== undefined && readEnvFile(this.envPath).has(former);
 		const saved =
 			isWrittenAtOnce || isInFile
-				? this._saveAndWrite(variable, write(value))
+				? this.saveAndWrite(variable, write(value))
 				: this._saveKey(variable, write(value));
 		if (former && saved.success) delete this.env[former];
 		return saved;
@@ -152,7 +152,7 @@ export class EnvironmentManager extends WithSettingMethods {
 		});
 	}
 
-	_saveAndWrite(name: PersistedKey, value: string): SaveResult {
+	saveAndWrite(name: PersistedKey, value: string): SaveResult {
 		const saved = this._saveKey(name, value);
 		return saved.success ? (this._rewriteOrLog() ?? saved) : saved;
 	}
@@ -273,10 +273,10 @@ for (const [name, row] of Object.entries(ENVIRONMENT_SETTINGS)) {
 	const setting = row as Setting<unknown>;
 	Object.assign(EnvironmentManager.prototype, {
 		[`get${name}`](this: EnvironmentManager) {
-			return this._getSetting(setting);
+			return this.getSetting(setting);
 		},
 		[`save${name}`](this: EnvironmentManager, value: unknown) {
-			return this._saveSetting(setting, value);
+			return this.saveSetting(setting, value);
 		},
 	});
 }

@@ -37,14 +37,14 @@ export class SecretCrypto {
 	}
 
 	getMode(): SecretStorageMode {
-		return this.decide().mode;
+		return this._decide().mode;
 	}
 	isAvailable(): boolean {
 		return this.getMode() !== "unavailable";
 	}
 
 	encrypt(plaintext: string): Uint8Array {
-		const storage = this.decide();
+		const storage = this._decide();
 		if (storage.mode === "unavailable") throw new Error("no encryption backend available");
 		if (storage.mode === "safeStorage") return this.keychain.encryptText(plaintext);
 		const iv = randomBytes(IV_BYTES);
@@ -55,36 +55,36 @@ export class SecretCrypto {
 
 	/** Also reads what earlier forms of storage wrote; the caller then writes its file again. */
 	decrypt(blob: Uint8Array): { value: string; needsReencrypt: boolean } {
-		const storage = this.decide();
+		const storage = this._decide();
 		if (storage.mode === "keychain") {
 			const value = decryptWith(storage.masterKey, blob);
 			if (value !== null) return { value, needsReencrypt: false };
 		}
-		const value = this.decryptText(blob);
+		const value = this._decryptText(blob);
 		if (value !== null) return { value, needsReencrypt: storage.mode === "keychain" };
 		if (isPlainSecret(blob)) return { value: Buffer.from(blob).toString("utf8"), needsReencrypt: true };
 		throw new Error("decryption failed: no backend available");
 	}
 
 	/** Without any storage it looks again each time: the user may unlock the keychain at any moment. */
-	private decide(): Storage {
+	private _decide(): Storage {
 		if (this.storage) return this.storage;
-		const storage = this.openKeychain() ?? this.recoverFromBackup() ?? this.withoutMasterKey();
+		const storage = this._openKeychain() ?? this._recoverFromBackup() ?? this._withoutMasterKey();
 		if (storage.mode !== "unavailable") this.storage = storage;
 		return storage;
 	}
 
 	/** Only a true "no entry" makes a new key: one made because the keychain was locked would replace the real one. */
-	private openKeychain(): Storage | null {
+	private _openKeychain(): Storage | null {
 		try {
-			const service = this.service();
+			const service = this._service();
 			const stored = this.keychain.get(service, ACCOUNT);
 			if (stored !== null) return { mode: "keychain", masterKey: parseKey(stored) };
-			const backup = this.readBackup();
+			const backup = this._readBackup();
 			const masterKey = backup ?? randomBytes(KEY_BYTES);
 			this.keychain.set(service, ACCOUNT, masterKey.toString("base64"));
 			if (backup) this.log.info("restored master key to the keychain from its backup", undefined, SCOPE);
-			else this.writeBackup(masterKey);
+			else this._writeBackup(masterKey);
 			return { mode: "keychain", masterKey };
 		} catch (error) {
 			const details = { error: errorMessage(error), platform: process.platform };
@@ -95,33 +95,33 @@ export class SecretCrypto {
 		}
 	}
 
-	private recoverFromBackup(): Storage | null {
-		const masterKey = this.readBackup();
+	private _recoverFromBackup(): Storage | null {
+		const masterKey = this._readBackup();
 		if (!masterKey) return null;
 		this.log.info("recovered master key from safeStorage backup", undefined, SCOPE);
 		return { mode: "keychain", masterKey };
 	}
 
-	private withoutMasterKey(): Storage {
+	private _withoutMasterKey(): Storage {
 		return { mode: this.keychain.canEncrypt() ? "safeStorage" : "unavailable" };
 	}
 
 	/** Each channel has its own entry, so that a development build never uses the key of the installed one. */
-	private service(): string {
+	private _service(): string {
 		const channel = configurationValue(this.env, "CORVALEN_CHANNEL").trim().toLowerCase() || "production";
 		return channel === "production" ? "Corvalen" : `Corvalen-${channel}`;
 	}
 
-	private readBackup(): Buffer | null {
+	private _readBackup(): Buffer | null {
 		try {
-			const text = this.decryptText(readFileSync(join(this.folder, BACKUP_FILE)));
+			const text = this._decryptText(readFileSync(join(this.folder, BACKUP_FILE)));
 			return text === null ? null : parseKey(text);
 		} catch {
 			return null; // missing, unreadable or damaged; a new one is written beside it
 		}
 	}
 
-	private writeBackup(masterKey: Buffer): void {
+	private _writeBackup(masterKey: Buffer): void {
 		if (!this.keychain.canEncrypt()) return;
 		const file = join(this.folder, BACKUP_FILE);
 		try {
@@ -134,7 +134,7 @@ export class SecretCrypto {
 		}
 	}
 
-	private decryptText(blob: Uint8Array): string | null {
+	private _decryptText(blob: Uint8Array): string | null {
 		if (!this.keychain.canEncrypt()) return null;
 		try {
 			return this.keychain.decryptText(blob);

@@ -17,59 +17,59 @@ export class SecretFile {
 	) {}
 
 	get(): string | null {
-		if (this.text === undefined) this.text = this.read();
+		if (this.text === undefined) this.text = this._read();
 		return this.text ?? null;
 	}
 
 	/** The new text holds at once: what is on the disk may belong to another account. */
 	set(text: string): void {
 		this.text = text;
-		if (!this.secrets.isAvailable() || !this.write(text)) this.removeFile();
+		if (!this.secrets.isAvailable() || !this._write(text)) this._removeFile();
 	}
 
 	clear(): void {
 		this.text = null;
-		this.removeFile();
+		this._removeFile();
 	}
 
-	private read(): string | null | undefined {
+	private _read(): string | null | undefined {
 		try {
 			if (!existsSync(this.file)) return null;
 			const { value, needsReencrypt } = this.secrets.decrypt(readFileSync(this.file));
-			if (needsReencrypt && this.secrets.isAvailable()) this.write(value);
+			if (needsReencrypt && this.secrets.isAvailable()) this._write(value);
 			return value || null;
 		} catch (error) {
 			if (!this.secrets.isAvailable()) return undefined; // the user may open the keyring at any moment
-			this.complain("read", error);
+			this._complain("read", error);
 			return null;
 		}
 	}
 
-	private write(text: string): boolean {
+	private _write(text: string): boolean {
 		try {
 			replaceFile(this.file, this.secrets.encrypt(text));
 			return true;
 		} catch (error) {
-			this.complain("written", error);
+			this._complain("written", error);
 			return false;
 		}
 	}
 
 	/** A file that can't be deleted is emptied, so that nobody is signed in again by the next start. */
-	private removeFile(): void {
+	private _removeFile(): void {
 		try {
 			rmSync(this.file, { force: true });
 		} catch (error) {
-			this.complain("removed", error);
+			this._complain("removed", error);
 			try {
 				truncateSync(this.file);
 			} catch (truncateError) {
-				this.complain("emptied", truncateError);
+				this._complain("emptied", truncateError);
 			}
 		}
 	}
 
-	private complain(what: string, error: unknown): void {
+	private _complain(what: string, error: unknown): void {
 		this.log.error(`${this.file} can't be ${what}`, errorMessage(error));
 	}
 }

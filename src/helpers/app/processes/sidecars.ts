@@ -30,7 +30,7 @@ export class SidecarPidFile {
 		if (!Number.isInteger(pid)) return;
 		try {
 			mkdirSync(this.folder, { recursive: true });
-			writeFileSync(this.pathOf(name), String(pid));
+			writeFileSync(this._pathOf(name), String(pid));
 		} catch {
 			// Only the clean-up after a crash depends on it.
 		}
@@ -38,36 +38,36 @@ export class SidecarPidFile {
 
 	clear(name: string): void {
 		try {
-			rmSync(this.pathOf(name), { force: true });
+			rmSync(this._pathOf(name), { force: true });
 		} catch {
 			// The next start looks at the process again.
 		}
 	}
 
 	readAll(): { name: string; pid: number }[] {
-		return this.list().flatMap((file) => {
+		return this._list().flatMap((file) => {
 			const name = basename(file, ".pid");
-			const pid = this.readPid(name);
+			const pid = this._readPid(name);
 			return pid === null ? [] : [{ name, pid }];
 		});
 	}
 
-	private list(): string[] {
+	private _list(): string[] {
 		try {
 			return readdirSync(this.folder).filter((file) => file.endsWith(".pid"));
 		} catch {
 			return [];
 		}
 	}
-	private readPid(name: string): number | null {
+	private _readPid(name: string): number | null {
 		try {
-			const pid = Number(readFileSync(this.pathOf(name), "utf8").trim());
+			const pid = Number(readFileSync(this._pathOf(name), "utf8").trim());
 			return Number.isInteger(pid) && pid > 0 ? pid : null;
 		} catch {
 			return null;
 		}
 	}
-	private pathOf(name: string): string {
+	private _pathOf(name: string): string {
 		return join(this.folder, `${name}.pid`);
 	}
 }
@@ -126,11 +126,11 @@ export class SidecarRegistry {
 		const deadline = new Promise<void>((resolve) => {
 			timer = setTimeout(resolve, this.deadlineMs);
 		});
-		await Promise.race([Promise.all(this.entries.map((entry) => this.stop(entry))), deadline]);
+		await Promise.race([Promise.all(this.entries.map((entry) => this._stop(entry))), deadline]);
 		clearTimeout(timer);
 	}
 
-	private async stop({ name, stop }: { name: string; stop: () => unknown }): Promise<void> {
+	private async _stop({ name, stop }: { name: string; stop: () => unknown }): Promise<void> {
 		try {
 			await stop();
 		} catch (error) {

@@ -31,7 +31,7 @@ export class WorkerThread {
 		const id = ++this.lastId;
 		return new Promise((resolve, reject) => {
 			this.waiting.set(id, { resolve, reject });
-			this.worker ??= this.start();
+			this.worker ??= this._start();
 			this.worker.postMessage({ id, asked } satisfies Question);
 		});
 	}
@@ -40,7 +40,7 @@ export class WorkerThread {
 		await this.worker?.terminate();
 	}
 
-	private start(): Worker {
+	private _start(): Worker {
 		const worker = new Worker(this.program);
 		let failure = new Error(`${this.name} has ended`);
 		worker.unref();

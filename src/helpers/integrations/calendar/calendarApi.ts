@@ -43,7 +43,7 @@ export class CalendarApi {
 		const values = new URLSearchParams(query);
 		for (let pages = 0; pages < MAX_PAGES; pages++) {
 			const address = values.size > 0 ? `${path}?${values.toString()}` : path;
-			const reply = page.parse(await this.get(address, email));
+			const reply = page.parse(await this._get(address, email));
 			items.push(...reply.items);
 			if (!reply.nextPageToken) return { items, isComplete: true, syncToken: reply.nextSyncToken };
 			values.set("pageToken", reply.nextPageToken);
@@ -51,7 +51,7 @@ export class CalendarApi {
 		return { items, isComplete: false };
 	}
 
-	private async get(path: string, email: string | null, forceRefresh = false): Promise<unknown> {
+	private async _get(path: string, email: string | null, forceRefresh = false): Promise<unknown> {
 		const token = await this.needs.getToken(email, { forceRefresh });
 		const reply = await proxyFetch(this.needs.address + path, {
 			headers: { authorization: `Bearer ${token}` },
@@ -62,7 +62,7 @@ export class CalendarApi {
 		if (status === 401 && !forceRefresh) {
 			const message = "Google Calendar API returned 401 — refreshing token and retrying";
 			debugLogger.warn(message, { email, path }, "gcal");
-			return this.get(path, email, true);
+			return this._get(path, email, true);
 		}
 		if (status < 400) return body;
 		if (status === 401 || status === 403) this.needs.onRefused(email);

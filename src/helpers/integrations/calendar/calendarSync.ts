@@ -88,26 +88,26 @@ export class CalendarSync {
 	/** What has changed; once a day everything, since events that don't change would never come into the window. */
 	async syncCalendar(calendar: GoogleCalendar): Promise<void> {
 		const { id, sync_token: syncToken } = calendar;
-		if (syncToken && !this.isWholeReadingDue(id)) {
-			const changes = await this.readChanges(calendar, syncToken);
-			if (changes) return this.keep(calendar, changes);
+		if (syncToken && !this._isWholeReadingDue(id)) {
+			const changes = await this._readChanges(calendar, syncToken);
+			if (changes) return this._keep(calendar, changes);
 		}
 		const now = Date.now();
 		const from = new Date(now).toISOString();
 		const to = new Date(now + SYNC_WINDOW_DAYS * DAY_MS).toISOString();
 		const query = { singleEvents: "true", orderBy: "startTime", timeMin: from, timeMax: to };
 		const listing = await this.api.list(pathOf(id), calendar.account_email, query);
-		this.keep(calendar, listing, { from, to });
+		this._keep(calendar, listing, { from, to });
 	}
 
-	private isWholeReadingDue(calendarId: string): boolean {
+	private _isWholeReadingDue(calendarId: string): boolean {
 		const last = this.store.getAppMeta(WHOLE_READING + calendarId);
 		if (last === null) this.store.setAppMeta(WHOLE_READING + calendarId, Date.now()); // an earlier version never noted it
 		return last !== null && Math.abs(Date.now() - Number(last)) >= DAY_MS;
 	}
 
 	/** null: there are too many, or Google no longer knows what it had told. */
-	private async readChanges({ id, account_email }: GoogleCalendar, syncToken: string) {
+	private async _readChanges({ id, account_email }: GoogleCalendar, syncToken: string) {
 		try {
 			const changes = await this.api.list(pathOf(id), account_email, { singleEvents: "true", syncToken });
 			return changes.isComplete ? changes : null;
@@ -118,7 +118,7 @@ export class CalendarSync {
 	}
 
 	/** `whole` for everything between two moments. */
-	private keep(calendar: GoogleCalendar, listing: Listing, whole?: { from: string; to: string }): void {
+	private _keep(calendar: GoogleCalendar, listing: Listing, whole?: { from: string; to: string }): void {
 		const { id } = calendar;
 		// Disconnected or deselected while Google answered.
 		if (!this.store.getSelectedCalendars(calendar.account_email).some((selected) => selected.id === id))

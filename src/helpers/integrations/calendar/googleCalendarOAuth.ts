@@ -55,7 +55,7 @@ export class GoogleCalendarOAuth {
 	}
 
 	async startOAuthFlow(): Promise<{ email: string }> {
-		const clientId = this.clientId();
+		const clientId = this._clientId();
 		const verifier = randomBytes(32).toString("base64url");
 		const state = randomBytes(32).toString("hex");
 		const { values, redirectUri, response } = await waitForReturn({
@@ -89,16 +89,16 @@ export class GoogleCalendarOAuth {
 				failure = "no_email";
 				throw new Error("Could not extract email from Google OAuth response");
 			}
-			this.save({ google_email: email, scope: CALENDAR_SCOPE, provider: "direct" }, reply);
+			this._save({ google_email: email, scope: CALENDAR_SCOPE, provider: "direct" }, reply);
 			failure = "";
 			return { email };
 		} finally {
-			const page = this.lastPage(failure);
+			const page = this._lastPage(failure);
 			response.writeHead(page.status, page.headers).end(page.body);
 		}
 	}
 
-	private clientId(): string {
+	private _clientId(): string {
 		const { GOOGLE_CALENDAR_CLIENT_ID: id } = this.env;
 		if (!id) throw new Error("Google Calendar is not configured: GOOGLE_CALENDAR_CLIENT_ID is unset");
 		return id;
@@ -114,7 +114,7 @@ export class GoogleCalendarOAuth {
 		const running = this.refreshing.get(name);
 		if (running) return running;
 		const refresh =
-			account.provider === "supabase" ? this.needs.refreshHosted(account) : this.refresh(account);
+			account.provider === "supabase" ? this.needs.refreshHosted(account) : this._refresh(account);
 		this.refreshing.set(name, refresh);
 		try {
 			return await refresh;
@@ -128,25 +128,27 @@ export class GoogleCalendarOAuth {
 		const tokens = this.needs.databaseManager
 			.getAllGoogleTokens()
 			.map((row) => (row.expires_at <= Date.now() && row.refresh_token) || row.access_token);
-		await Promise.allSettled(tokens.filter(Boolean).map((token) => this.post(this.google.revoke, { token })));
+		await Promise.allSettled(
+			tokens.filter(Boolean).map((token) => this._post(this.google.revoke, { token })),
+		);
 	}
 
 	private exchangeCodeForTokens(code: string, redirect_uri: string, code_verifier: string) {
-		return this.askForTokens({ code, redirect_uri, grant_type: "authorization_code", code_verifier });
+		return this._askForTokens({ code, redirect_uri, grant_type: "authorization_code", code_verifier });
 	}
 
-	private async refresh(account: GoogleCalendarTokenRow): Promise<string> {
+	private async _refresh(account: GoogleCalendarTokenRow): Promise<string> {
 		const { refresh_token, google_email } = account;
 		if (!refresh_token) throw new Error("Token refresh failed: no refresh_token stored");
-		const reply = await this.askForTokens({ refresh_token, grant_type: "refresh_token" });
+		const reply = await this._askForTokens({ refresh_token, grant_type: "refresh_token" });
 		if (reply.error) throw new Error(`Token refresh failed: ${reply.error_description || reply.error}`);
 		// Saving would bring an account back that was removed meanwhile.
 		if (!this.needs.databaseManager.getGoogleTokensByEmail(google_email))
 			throw new Error(`No Google tokens found for ${google_email}`);
-		return this.save(account, { ...reply, scope: account.scope });
+		return this._save(account, { ...reply, scope: account.scope });
 	}
 
-	private save(
+	private _save(
 		account: Pick<GoogleCalendarTokenRow, "google_email" | "scope" | "provider">,
 		{ access_token, refresh_token, expires_in = 3600, scope }: TokenReply,
 	): string {
@@ -162,13 +164,13 @@ export class GoogleCalendarOAuth {
 		return access_token;
 	}
 
-	private async askForTokens(fields: Record<string, string>): Promise<TokenReply> {
+	private async _askForTokens(fields: Record<string, string>): Promise<TokenReply> {
 		const { GOOGLE_CALENDAR_CLIENT_SECRET: secret } = this.env;
-		const client = { client_id: this.clientId(), ...(secret && { client_secret: secret }) };
-		return tokenReply.parse(await readJson(await this.post(this.google.token, { ...client, ...fields })));
+		const client = { client_id: this._clientId(), ...(secret && { client_secret: secret }) };
+		return tokenReply.parse(await readJson(await this._post(this.google.token, { ...client, ...fields })));
 	}
 
-	private post(url: string, fields: Record<string, string>): Promise<Response> {
+	private _post(url: string, fields: Record<string, string>): Promise<Response> {
 		return proxyFetch(url, {
 			method: "POST",
 			headers: { "content-type": "application/x-www-form-urlencoded" },
@@ -178,7 +180,7 @@ export class GoogleCalendarOAuth {
 	}
 
 	/** Where the browser ends: on the page of the maker's site, if there is one, else on one of ours. */
-	private lastPage(failure: string) {
+	private _lastPage(failure: string) {
 		const { CORVALEN_OAUTH_CALLBACK_URL: address, CORVALEN_CHANNEL: channel = "production" } = this.env;
 		if (!address) {
 			const sentence = i18nMain.t(failure ? "calendar.signIn.failed" : "calendar.signIn.done");

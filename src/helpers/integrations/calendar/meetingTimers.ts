@@ -64,19 +64,19 @@ export class MeetingTimers {
 	/** Whoever marks a meeting that runs means this one: it does now what it would have done at its start. */
 	onMeetingMarked(eventId: string): void {
 		this.notifiedMeetings.delete(eventId);
-		this.moveTo(null, eventId);
+		this._moveTo(null, eventId);
 		this.scheduleNextMeeting();
 	}
 	onRecordingStopped(eventId: string, isPerhaps = false): void {
-		this.moveTo(isPerhaps ? PERHAPS_RECORDED : STOPPED, eventId);
+		this._moveTo(isPerhaps ? PERHAPS_RECORDED : STOPPED, eventId);
 	}
-	private moveTo(list: string | null, eventId: string): void {
+	private _moveTo(list: string | null, eventId: string): void {
 		const { databaseManager } = this.needs;
 		attempt(debugLogger, "Failed to note which meetings were stopped", () => {
 			const running = databaseManager.getActiveEvents();
 			for (const each of [STOPPED, PERHAPS_RECORDED]) {
 				const kept = running.filter((event) =>
-					event.id === eventId ? each === list : this.isIn(each, event),
+					event.id === eventId ? each === list : this._isIn(each, event),
 				);
 				databaseManager.setAppMeta(each, JSON.stringify(kept.map(occurrenceOf)));
 			}
@@ -86,10 +86,10 @@ export class MeetingTimers {
 	isRecordedByItself(eventId: string): boolean {
 		const { databaseManager } = this.needs;
 		const event = databaseManager.getActiveEvents().find(({ id }) => id === eventId);
-		if (!event || this.isIn(STOPPED, event) || this.isIn(PERHAPS_RECORDED, event)) return false;
+		if (!event || this._isIn(STOPPED, event) || this._isIn(PERHAPS_RECORDED, event)) return false;
 		return resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode }).mode === "auto";
 	}
-	private isIn(list: string, event: CalendarEvent): boolean {
+	private _isIn(list: string, event: CalendarEvent): boolean {
 		const stored = this.needs.databaseManager.getAppMeta(list) ?? "[]";
 		return (JSON.parse(stored) as string[]).includes(occurrenceOf(event));
 	}
@@ -100,22 +100,22 @@ export class MeetingTimers {
 		const coming = this.needs.databaseManager.getUpcomingEvents();
 		if (this.activeMeeting) {
 			const { id } = this.activeMeeting;
-			const active = coming.find((event) => event.id === id && this.hasStarted(event));
+			const active = coming.find((event) => event.id === id && this._hasStarted(event));
 			if (!active) return this.onMeetingEnd(); // or was cancelled, or postponed
 			this.activeMeeting = active; // it may have been prolonged
-			this.awaitEnd(active);
+			this._awaitEnd(active);
 		}
-		const next = coming.find((event) => !this.hasStarted(event));
+		const next = coming.find((event) => !this._hasStarted(event));
 		if (!next) return;
 		const wait = Date.parse(next.start_time) - Date.now();
 		if (wait <= 0) this.onMeetingStart(next.id);
-		else this.nextMeetingTimer = this.after(wait, () => this.onMeetingStart(next.id));
+		else this.nextMeetingTimer = this._after(wait, () => this.onMeetingStart(next.id));
 	}
 	/** Nothing begins before that, unless it goes on earlier. */
 	holdBack(ms: number): void {
 		clearTimeout(this.nextMeetingTimer);
 		clearTimeout(this.hold);
-		this.hold = this.after(ms, () => this.goOn());
+		this.hold = this._after(ms, () => this.goOn());
 	}
 	get isHeldBack(): boolean {
 		return this.hold !== undefined;
@@ -125,7 +125,7 @@ export class MeetingTimers {
 		this.hold = undefined;
 		this.scheduleNextMeeting();
 	}
-	private hasStarted({ id, start_time }: CalendarEvent): boolean {
+	private _hasStarted({ id, start_time }: CalendarEvent): boolean {
 		const startedAt = this.notifiedMeetings.get(id);
 		return startedAt !== undefined && Date.parse(start_time) <= startedAt;
 	}
@@ -147,12 +147,12 @@ export class MeetingTimers {
 		this.activeMeeting = event;
 		this.notifiedMeetings.set(event.id, Math.max(Date.now(), Date.parse(event.start_time)));
 		const { mode, source } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
-		const isWanted = shouldActOnCaptureMode(mode) && (mode === "auto" || this.mayRemind());
-		const acts = isWanted && !this.isIn(STOPPED, event);
+		const isWanted = shouldActOnCaptureMode(mode) && (mode === "auto" || this._mayRemind());
+		const acts = isWanted && !this._isIn(STOPPED, event);
 		debugLogger.info("Calendar meeting starting", { eventId: event.id, mode, source, acts }, "gcal");
 		if (acts) {
-			const isPerhapsRecorded = this.isIn(PERHAPS_RECORDED, event);
-			if (!isPerhapsRecorded) this.openMeetingLink(event); // else its user is in the call since it began
+			const isPerhapsRecorded = this._isIn(PERHAPS_RECORDED, event);
+			if (!isPerhapsRecorded) this._openMeetingLink(event); // else its user is in the call since it began
 			if (this.promptHandler) this.promptHandler(event, isPerhapsRecorded ? "prompt" : mode);
 			else {
 				const message = "Meeting reminder suppressed — no prompt handler wired";
@@ -163,14 +163,14 @@ export class MeetingTimers {
 		this.scheduleNextMeeting();
 	}
 
-	private awaitEnd(event: CalendarEvent): void {
+	private _awaitEnd(event: CalendarEvent): void {
 		clearTimeout(this.meetingEndTimer);
 		const wait = Date.parse(event.end_time) - Date.now();
 		if (wait <= 0) return this.onMeetingEnd();
-		this.meetingEndTimer = this.after(Math.min(wait, LONGEST_WAIT_MS), () => this.awaitEnd(event));
+		this.meetingEndTimer = this._after(Math.min(wait, LONGEST_WAIT_MS), () => this._awaitEnd(event));
 	}
 
-	private after(ms: number, run: () => void): NodeJS.Timeout {
+	private _after(ms: number, run: () => void): NodeJS.Timeout {
 		return setTimeout(inBackground, ms, debugLogger, "Following a calendar meeting", run);
 	}
 
@@ -181,13 +181,13 @@ export class MeetingTimers {
 		this.scheduleNextMeeting();
 	}
 
-	private mayRemind(): boolean {
+	private _mayRemind(): boolean {
 		const { notificationsEnabled, notifyCalendarReminders } = this.needs.windowManager.notificationPrefs;
 		return notificationsEnabled && notifyCalendarReminders;
 	}
 
 	/** The meeting goes on without its call. */
-	private openMeetingLink(event: CalendarEvent): void {
+	private _openMeetingLink(event: CalendarEvent): void {
 		if (this.openedCalls.get(event.id) === event.start_time) return;
 		const link = resolveMeetingLink(event);
 		if (!link) return debugLogger.debug("Meeting has no openable link", { eventId: event.id }, "gcal");

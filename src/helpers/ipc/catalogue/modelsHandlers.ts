@@ -77,7 +77,7 @@ async function restartSpeech(hub: Pick<Engines, "whisperManager" | "speechSettin
 /** The graphics cards that both kinds of engines can use. */
 export const gpuHandlers = (hub: {
 	gpus: GpuDetection;
-	environmentManager: Pick<EnvironmentManager, "_getKey" | "_saveAndWrite">;
+	environmentManager: Pick<EnvironmentManager, "_getKey" | "saveAndWrite">;
 	modelManager: Pick<ModelManager, "getServerStatus" | "restartServer">;
 	whisperManager: Pick<WhisperManager, "restartServer">;
 	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext">;
@@ -95,7 +95,7 @@ export const gpuHandlers = (hub: {
 			const name = Object.hasOwn(GPU_INDEX, purpose) && GPU_INDEX[purpose];
 			if (!name || !(index >= 0)) return { success: false };
 			const former = hub.environmentManager._getKey(name) || "0";
-			const saved = hub.environmentManager._saveAndWrite(name, String(index));
+			const saved = hub.environmentManager.saveAndWrite(name, String(index));
 			if (!saved.success) debugLogger.error("Failed to save the GPU choice", saved.error, "gpu");
 			if (former !== String(index)) {
 				debugLogger.info("Restarting a server for GPU change", { purpose, from: former, to: index }, "gpu");

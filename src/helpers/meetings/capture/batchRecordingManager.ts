@@ -98,10 +98,10 @@ export class BatchRecordingManager {
 	async closeSession(token: string): Promise<Result<ClosedBatchSession>> {
 		const session = this.sessions.get(token);
 		if (!session) return INVALID_TOKEN;
-		session.closed ??= this.close(session);
+		session.closed ??= this._close(session);
 		return { success: true, ...(await session.closed) };
 	}
-	private async close({ stored, tracks }: OpenSession): Promise<ClosedBatchSession> {
+	private async _close({ stored, tracks }: OpenSession): Promise<ClosedBatchSession> {
 		for (const outcome of await Promise.allSettled([tracks.mic.close(), tracks.system.close()])) {
 			if (outcome.status === "fulfilled") continue;
 			this.log.error("The end of a recording is lost", { error: errorMessage(outcome.reason) }, scope);

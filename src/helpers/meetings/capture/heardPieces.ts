@@ -22,7 +22,7 @@ export class HeardPieces {
 		// Another try, and another engine, hear everything anew.
 		const title = JSON.stringify([job, hearer.route, hearer.provider, hearer.model, language]);
 		const [first, ...lines] = readLines(path);
-		if (first !== title) this.write(() => writeFileSync(path, title, { mode: 0o600 }));
+		if (first !== title) this._write(() => writeFileSync(path, title, { mode: 0o600 }));
 		else
 			for (const line of lines) {
 				const entry = parse(line);
@@ -34,7 +34,7 @@ export class HeardPieces {
 		return this.known.get(placeOf(part)) as ChunkAnswer | undefined;
 	}
 	keep(part: TrackPart, answer: ChunkAnswer): void {
-		this.add(placeOf(part), answer);
+		this._add(placeOf(part), answer);
 	}
 
 	/** Whether the microphone's side has a copy without the others' voices. Undefined: nobody has tried yet. */
@@ -42,16 +42,16 @@ export class HeardPieces {
 		return this.known.get("echo") as boolean | undefined;
 	}
 	set hadEcho(hadEcho: boolean) {
-		this.add("echo", hadEcho);
+		this._add("echo", hadEcho);
 	}
 
 	/** A crash may have left half a line. */
-	private add(name: string, value: unknown): void {
+	private _add(name: string, value: unknown): void {
 		this.known.set(name, value);
-		this.write(() => appendFileSync(this.path, `\n${JSON.stringify([name, value])}`));
+		this._write(() => appendFileSync(this.path, `\n${JSON.stringify([name, value])}`));
 	}
 	/** On a full disk the next start hears more. */
-	private write(run: () => void): void {
+	private _write(run: () => void): void {
 		attempt(debugLogger, { failure: "Failed to keep what was heard", scope: "batch-recording" }, run);
 	}
 }

@@ -123,12 +123,12 @@ export class PageRecordings {
 					inBackground(this.log, "Transcribing a recording without its window", this.transcribe({ token }));
 			}),
 		);
-		this.beginLive(noteId, opened, options);
+		this._beginLive(noteId, opened, options);
 		return opened;
 	}
 
 	/** It is only looked at: the recording doesn't depend on it. */
-	private beginLive(
+	private _beginLive(
 		noteId: number | null,
 		{ token, ...files }: Opened,
 		{ kind, live }: BatchOpenOptions,
@@ -153,10 +153,10 @@ export class PageRecordings {
 		const recording = this.recordings.get(token);
 		recording?.running?.hear(source, buffer);
 		if (recording && !recording.transcribed)
-			this.followLoss(token, recording, source, written.success ? null : written.error);
+			this._followLoss(token, recording, source, written.success ? null : written.error);
 	}
 	/** Tells of its beginning and its end: each piece between them would say the same. */
-	private followLoss(
+	private _followLoss(
 		token: string,
 		{ page, refused, lostAt }: PageRecording,
 		source: CaptureSource,
@@ -209,10 +209,10 @@ export class PageRecordings {
 			recording.dropped.abort();
 			return { success: false, error: CANCELLED_MESSAGE };
 		}
-		await this.stopCapture(recording);
+		await this._stopCapture(recording);
 		recording.running?.discard();
 		const discarded = await this.needs.batchRecordings.discardSession(token);
-		this.finish(token, recording);
+		this._finish(token, recording);
 		return discarded;
 	}
 
@@ -220,10 +220,10 @@ export class PageRecordings {
 	async transcribe(asked: BatchTranscribeOptions): Promise<Transcribed> {
 		const recording = this.recordings.get(asked.token);
 		if (!recording) return INVALID_TOKEN;
-		recording.transcribed ??= this.transcribeOnce(recording, asked);
+		recording.transcribed ??= this._transcribeOnce(recording, asked);
 		return recording.transcribed;
 	}
-	private async transcribeOnce(
+	private async _transcribeOnce(
 		recording: PageRecording,
 		asked: BatchTranscribeOptions,
 	): Promise<Transcribed> {
@@ -239,7 +239,7 @@ export class PageRecordings {
 		let session: StoredSession | null = null;
 		const endedAt = Date.now();
 		try {
-			await this.stopCapture(recording);
+			await this._stopCapture(recording);
 			if (running)
 				attempt(this.log, "Failed to remember a recording's end", () =>
 					batchRecordings.remember(token, { endedAt }),
@@ -285,23 +285,23 @@ export class PageRecordings {
 			const transcriptionId = session?.transcriptionId ?? null; // it can be tried again
 			return { success: true, segments: [], chunkErrors: [failure], transcriptionId, noteId: null };
 		} finally {
-			this.finish(token, recording);
+			this._finish(token, recording);
 		}
 	}
 
-	private async stopCapture({ capture }: PageRecording): Promise<void> {
+	private async _stopCapture({ capture }: PageRecording): Promise<void> {
 		await capture.dispose().catch((error: unknown) => {
 			this.log.warn("A recording's capture didn't end well", { error: errorMessage(error) }, scope);
 		});
 	}
-	private finish(token: string, { noteId }: PageRecording): void {
+	private _finish(token: string, { noteId }: PageRecording): void {
 		this.recordings.delete(token);
 		this.needs.liveCallTranscriber.endBatch(token);
 		if (noteId === null) return;
-		const brew = () => inBackground(this.log, "Recording-end auto brew", this.brew(noteId));
+		const brew = () => inBackground(this.log, "Recording-end auto brew", this._brew(noteId));
 		setTimeout(brew, this.needs.brewDelayMs ?? RECORDING_END_BREW_NET_DELAY_MS).unref();
 	}
-	private async brew(noteId: number): Promise<void> {
+	private async _brew(noteId: number): Promise<void> {
 		const note = this.isEnding ? null : this.needs.databaseManager.getNote(noteId);
 		if (!note || note.deleted_at) return;
 		if (note.transcript?.trim()) await this.needs.autoBrewRunner.request(noteId);
@@ -315,7 +315,7 @@ export class PageRecordings {
 		this.needs.recordingTranscription.end();
 	}
 	async closeFiles(): Promise<void> {
-		await Promise.all([...this.recordings.values()].map((recording) => this.stopCapture(recording)));
+		await Promise.all([...this.recordings.values()].map((recording) => this._stopCapture(recording)));
 		await this.needs.batchRecordings.closeAll();
 	}
 }

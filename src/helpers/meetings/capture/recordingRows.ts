@@ -86,7 +86,7 @@ export class RecordingRows {
 		const bytes = Math.max(0, ...tracks.map((track) => track.bytes));
 		const audioDurationMs = Math.round((bytes / BYTES_PER_SECOND) * 1000) || null;
 		store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, ...engineLabels(hearer) });
-		this.tell(id);
+		this._tell(id);
 	}
 
 	find(id: number): TranscriptionItem | null {
@@ -108,13 +108,13 @@ export class RecordingRows {
 			const { has_audio: hasAudio, audio_duration_ms: audioDurationMs } = row;
 			store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, ...engineLabels(hearer) });
 		}
-		this.tell(id);
+		this._tell(id);
 	}
 	/** Words of an earlier attempt stay. */
 	fail(id: number, errorMessage: string): void {
 		if (this.find(id)?.text) return;
 		this.needs.databaseManager.finalizeTranscription(id, { status: "failed", errorMessage });
-		this.tell(id);
+		this._tell(id);
 	}
 	delete(id: number): void {
 		this.needs.recordingChanges.deleteTranscription(id);
@@ -184,7 +184,7 @@ export class RecordingRows {
 		return note.id;
 	}
 
-	private tell(id: number): void {
+	private _tell(id: number): void {
 		const row = this.find(id);
 		if (row) this.needs.recordingChanges.changed(row);
 	}

@@ -36,8 +36,8 @@ export class KeptSessions {
 
 	constructor(private readonly needs: KeptNeeds) {
 		const { audioStorageManager, retranscription, recordingTranscription } = needs;
-		audioStorageManager.deleteSides = (which) => this.delete(which);
-		const listIdle = () => this.list().filter((session) => !recordingTranscription.isBusy(session));
+		audioStorageManager.deleteSides = (which) => this._delete(which);
+		const listIdle = () => this._list().filter((session) => !recordingTranscription.isBusy(session));
 		audioStorageManager.listSides = () =>
 			listIdle()
 				.flatMap(tracksOf)
@@ -49,13 +49,13 @@ export class KeptSessions {
 	}
 
 	find(transcriptionId: number | null): StoredSession | null {
-		return this.list().find((session) => session.transcriptionId === transcriptionId) ?? null;
+		return this._list().find((session) => session.transcriptionId === transcriptionId) ?? null;
 	}
 
 	/** Along with the sound of their recordings. */
-	private delete(which: readonly number[] | "all"): void {
+	private _delete(which: readonly number[] | "all"): void {
 		const { batchRecordings, recordingTranscription, log = debugLogger } = this.needs;
-		for (const session of this.list()) {
+		for (const session of this._list()) {
 			const { transcriptionId: id } = session;
 			if (which === "all" && recordingTranscription.isBusy(session)) recordingTranscription.clear(session);
 			else if (which === "all" || which.includes(id ?? 0))
@@ -65,21 +65,21 @@ export class KeptSessions {
 
 	/** What the last run left in the middle gets a row and a job. Comes after the queue has taken up its own. */
 	async recover(): Promise<void> {
-		await this.takeUpAll(this.list());
+		await this._takeUpAll(this._list());
 		const { batchRecordings, databaseManager } = this.needs;
 		this.formerRoots = await batchRecordings.findFormerRoots(databaseManager.getKeptSettings());
-		await this.takeUpAll(this.listIn(this.formerRoots));
+		await this._takeUpAll(this._listIn(this.formerRoots));
 	}
-	private async takeUpAll(sessions: readonly StoredSession[]): Promise<void> {
+	private async _takeUpAll(sessions: readonly StoredSession[]): Promise<void> {
 		const { log = debugLogger } = this.needs;
 		for (const session of sessions) {
 			const { folder } = session;
 			await attempt(log, { failure: "Failed to recover a recording", about: { folder } }, () =>
-				this.takeUp(session),
+				this._takeUp(session),
 			);
 		}
 	}
-	private async takeUp(session: StoredSession): Promise<void> {
+	private async _takeUp(session: StoredSession): Promise<void> {
 		const { databaseManager: store, batchRecordings, recordingTranscription, retranscription } = this.needs;
 		const { transcriptionId: known, startedAt, endedAt, noteId } = session;
 		const row = known === undefined ? null : store.getTranscriptionById(known);
@@ -93,7 +93,7 @@ export class KeptSessions {
 		const { transcriptionId = null, transcriptionOptions } = session;
 		if (transcriptionId === null) return; // the store can't take it now
 		const wasStopped = known !== undefined || endedAt !== undefined;
-		if (!wasStopped && !this.goesOn(noteId)) this.needs.runningRecordings.interrupt();
+		if (!wasStopped && !this._goesOn(noteId)) this.needs.runningRecordings.interrupt();
 		retranscription.queue.enqueue({
 			transcriptionId,
 			noteId,
@@ -103,16 +103,16 @@ export class KeptSessions {
 	}
 
 	/** Its meeting is recorded again in a moment: nobody has to press anything. */
-	private goesOn(noteId: number | null): boolean {
+	private _goesOn(noteId: number | null): boolean {
 		const { databaseManager: store, googleCalendarManager } = this.needs;
 		const eventId = noteId === null ? null : store.getNote(noteId)?.calendar_event_id;
 		return Boolean(eventId && googleCalendarManager.isRecordedByItself(eventId));
 	}
 
-	private list(): StoredSession[] {
-		return this.listIn([...this.needs.batchRecordings.roots, ...this.formerRoots]);
+	private _list(): StoredSession[] {
+		return this._listIn([...this.needs.batchRecordings.roots, ...this.formerRoots]);
 	}
-	private listIn(roots: readonly string[]): StoredSession[] {
+	private _listIn(roots: readonly string[]): StoredSession[] {
 		const { batchRecordings } = this.needs;
 		return batchRecordings.files.list(roots).filter(({ folder }) => !batchRecordings.isOpen(folder));
 	}

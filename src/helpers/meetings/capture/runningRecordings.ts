@@ -44,7 +44,7 @@ export class RunningRecordings {
 			if (about.isConversation) this.interrupt();
 		});
 		this.begun.set(page, { recording, unwatch });
-		this.tell();
+		this._tell();
 	}
 	/** Answers what has ended. */
 	end(page: ShellPage): RunningRecording | undefined {
@@ -52,7 +52,7 @@ export class RunningRecordings {
 		if (!ended) return;
 		ended.unwatch();
 		this.begun.delete(page);
-		this.tell();
+		this._tell();
 		if (!this.findConversation()) for (const run of this.waiting.splice(0)) run();
 		return ended.recording;
 	}
@@ -74,7 +74,7 @@ export class RunningRecordings {
 		return isInterrupted;
 	}
 
-	private tell(): void {
+	private _tell(): void {
 		this.windows.broadcast("running-recordings-changed", this.list());
 	}
 }

@@ -99,10 +99,10 @@ export class SessionFiles {
 
 	list(roots: Iterable<string>): StoredSession[] {
 		const folders = [...new Set(roots)].flatMap(foldersIn).flatMap(foldersIn);
-		return folders.flatMap((folder) => this.read(folder) ?? []);
+		return folders.flatMap((folder) => this._read(folder) ?? []);
 	}
 
-	private read(folder: string): StoredSession | null {
+	private _read(folder: string): StoredSession | null {
 		try {
 			const { owner, ...record } = JSON.parse(readFileSync(join(folder, RECORD), "utf8"));
 			// Our own folder stays ours when it is copied, or the computer gets another name.

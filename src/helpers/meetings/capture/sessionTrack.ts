@@ -45,13 +45,13 @@ export class SessionTrack {
 
 	/** Throws when the disk doesn't take it. Time goes on, so that later sound is in its place all the same. */
 	add(sound: Uint8Array, elapsedMs: number): void {
-		if (this.arrived.add(sound, elapsedMs, this.bytes)) this.write();
+		if (this.arrived.add(sound, elapsedMs, this.bytes)) this._write();
 	}
 
-	private write(): void {
+	private _write(): void {
 		const { missing, sound } = this.arrived.take();
 		try {
-			this.secure();
+			this._secure();
 			if (missing > 0) ftruncateSync(this.file, this.bytes + missing); // zeros that take no room
 			appendFileSync(this.file, sound);
 			this.bytes += missing + sound.length;
@@ -62,7 +62,7 @@ export class SessionTrack {
 			throw error;
 		}
 	}
-	private secure(): void {
+	private _secure(): void {
 		if (this.bytes < this.safeBytes + SYNC_BYTES) return;
 		requireRoom(dirname(this.path));
 		this.safeBytes = this.bytes;
@@ -71,7 +71,7 @@ export class SessionTrack {
 
 	async close(): Promise<void> {
 		try {
-			if (!this.arrived.isEmpty) this.write();
+			if (!this.arrived.isEmpty) this._write();
 		} finally {
 			await this.syncing.then(() => sync(this.file)).finally(() => closeSync(this.file));
 		}

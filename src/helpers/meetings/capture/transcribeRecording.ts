@@ -145,7 +145,7 @@ export class RecordingTranscription {
 			queue._endCaptureTranscriptionJob(job, false, message);
 			throw error;
 		};
-		const heard = await this.hear(session, {
+		const heard = await this._hear(session, {
 			choice,
 			job,
 			signal,
@@ -160,8 +160,8 @@ export class RecordingTranscription {
 		const isRowWanted = options.persistRecording !== false && session.noteId !== null;
 		const store = async () => {
 			// So that it can be tried again. There may have been no room for it before.
-			if (isRowWanted || heard.chunkErrors.length > 0) await this.createRow(session);
-			const note = await this.settle(session, heard, { isOffered });
+			if (isRowWanted || heard.chunkErrors.length > 0) await this._createRow(session);
+			const note = await this._settle(session, heard, { isOffered });
 			queue._endCaptureTranscriptionJob(job, true);
 			return note;
 		};
@@ -170,11 +170,11 @@ export class RecordingTranscription {
 			return { ...heard, transcriptionId: session.transcriptionId ?? null, noteId: note?.id ?? null };
 		} catch (error) {
 			this.log.error("The words of a recording can't be stored yet", { error: errorMessage(error) }, scope);
-			inBackground(this.log, "Storing a recording's words later", this.storeLater(session, store));
+			inBackground(this.log, "Storing a recording's words later", this._storeLater(session, store));
 			throw Object.assign(new Error(errorMessage(error)), { code: NOT_STORED_CODE });
 		}
 	}
-	private async storeLater({ folder }: StoredSession, store: () => Promise<unknown>): Promise<void> {
+	private async _storeLater({ folder }: StoredSession, store: () => Promise<unknown>): Promise<void> {
 		this.busy.add(folder);
 		for (let isStored = false; !isStored && !this.isEnding; ) {
 			await new Promise((resolve) => setTimeout(resolve, this.needs.againMs ?? AGAIN_MS).unref());
@@ -201,7 +201,7 @@ export class RecordingTranscription {
 		const work = { signal, onOffline: queue.whenOffline(job) };
 		session.noteId = rows.find(id)?.note_id ?? session.noteId; // it may have been moved since
 		try {
-			const heard = await this.hear(session, {
+			const heard = await this._hear(session, {
 				choice: made,
 				job: job.id,
 				signal,
@@ -216,7 +216,7 @@ export class RecordingTranscription {
 					: Object.assign(new Error(NO_SPEECH_MESSAGE), { code: NO_SPEECH_CODE });
 			if (error && !hasMoreWords(segmentsToTranscript(heard.segments), before?.text ?? ""))
 				return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
-			const note = (await this.settle(session, heard, { hearer })) ?? undefined;
+			const note = (await this._settle(session, heard, { hearer })) ?? undefined;
 			if (note) noteChanges.brewRewritten(note);
 			const notice = error ? INCOMPLETE_NOTICE : undefined;
 			return { success: true, transcription: rows.find(id) ?? before, note, notice };
@@ -229,11 +229,11 @@ export class RecordingTranscription {
 	/** For whoever may have to go on. */
 	async register(session: StoredSession): Promise<void> {
 		await attempt(this.log, { failure: "Failed to register a recording", scope }, () =>
-			this.createRow(session),
+			this._createRow(session),
 		);
 	}
 	/** Once, with its sound. The row counts as soon as it is there. */
-	private async createRow(session: StoredSession): Promise<void> {
+	private async _createRow(session: StoredSession): Promise<void> {
 		if (session.transcriptionId !== undefined) return;
 		const { rows, files } = this.needs;
 		const endedAt = formatStoreTime(new Date(session.startedAt + lengthOf(session)));
@@ -255,7 +255,7 @@ export class RecordingTranscription {
 		this.isEnding = true;
 	}
 
-	private async hear(session: StoredSession, hearing: Hearing): Promise<SessionTranscript> {
+	private async _hear(session: StoredSession, hearing: Hearing): Promise<SessionTranscript> {
 		const { choice, job, ask, onProgress, signal } = hearing;
 		const { chunkSeconds = DEFAULT_CHUNK_SECONDS } = session;
 		const pieces = job === null ? undefined : new HeardPieces(heardPath(session), job, choice);
@@ -265,8 +265,8 @@ export class RecordingTranscription {
 		const isCancelled = () => signal?.aborted === true || isDeleted();
 		this.busy.add(session.folder);
 		try {
-			const streamed = this.findStreamed(session, hearing.streamed);
-			const { tracks, hadEcho } = await this.takeEchoOut(session, pieces);
+			const streamed = this._findStreamed(session, hearing.streamed);
+			const { tracks, hadEcho } = await this._takeEchoOut(session, pieces);
 			const heard = await transcribeSession(streamed?.partsOf(tracks) ?? tracks, {
 				startedAt: session.startedAt,
 				chunkSeconds,
@@ -306,7 +306,7 @@ export class RecordingTranscription {
 	}
 
 	/** Of hours of sound that takes minutes, so the next start uses what there is. */
-	private async takeEchoOut(
+	private async _takeEchoOut(
 		session: StoredSession,
 		pieces?: HeardPieces,
 	): Promise<{ tracks: RecordedTrack[]; hadEcho: boolean }> {
@@ -324,7 +324,7 @@ export class RecordingTranscription {
 	}
 
 	/** What was heard while it ran stays: only the rest is recognised. */
-	private findStreamed(session: StoredSession, heard?: StreamedTranscript) {
+	private _findStreamed(session: StoredSession, heard?: StreamedTranscript) {
 		const { noteId, startedAt, isStreamed } = session;
 		if (!isStreamed || noteId === null) return null;
 		const findLines = () =>
@@ -354,7 +354,7 @@ export class RecordingTranscription {
 	}
 
 	/** The tracks go once they are no longer the only ones that know. Answers the note, if it has new lines. */
-	private async settle(
+	private async _settle(
 		session: StoredSession,
 		{ segments, chunkErrors }: SessionTranscript,
 		{ hearer, isOffered = false }: Pick<TranscribeOptions, "isOffered"> & { hearer?: SpeechHearer },

@@ -61,13 +61,13 @@ export class AudioActivityDetector {
 		const isOurs = () => this.listener === listener;
 		readLines(listener.stdout, (line) => {
 			const event = isOurs() && parseMicListenerLine(line);
-			if (event) this.follow(event);
+			if (event) this._follow(event);
 		});
 		readLines(listener.stderr, (line) => this.log.debug(`${program} stderr`, { line }, scope));
 		const onEnd = (why: object) => {
 			if (!isOurs()) return;
 			this.log.warn(`${program} exited`, why, scope); // one that is broken would only break again
-			this.forget();
+			this._forget();
 		};
 		listener.on("error", ({ message }) => onEnd({ message }));
 		listener.on("exit", (code) => onEnd({ code }));
@@ -75,10 +75,10 @@ export class AudioActivityDetector {
 	stop(): void {
 		const { listener } = this;
 		this.events = null;
-		this.forget();
+		this._forget();
 		killProcess(listener);
 	}
-	private forget(): void {
+	private _forget(): void {
 		this.listener = null;
 		this.calls.clear();
 		this.offered.clear();
@@ -89,9 +89,9 @@ export class AudioActivityDetector {
 		this.lastDismissedAt = Date.now();
 	}
 
-	private follow(event: MicListenerEvent): void {
+	private _follow(event: MicListenerEvent): void {
 		const { pid } = event;
-		if (event.type === "stop") return this.end(pid);
+		if (event.type === "stop") return this._end(pid);
 		const { identity } = event;
 		const app = resolveCallApp(identity);
 		if (!app) return this.log.debug("Mic opened by an app outside the allowlist", { identity }, scope);
@@ -107,7 +107,7 @@ export class AudioActivityDetector {
 		this.offered.add(key);
 		this.events?.onCall({ app: key, appName, adHoc, identity, pid, detectedAt: Date.now() });
 	}
-	private end(pid: number): void {
+	private _end(pid: number): void {
 		const app = this.calls.get(pid);
 		this.calls.delete(pid);
 		if (app === undefined || [...this.calls.values()].includes(app)) return;

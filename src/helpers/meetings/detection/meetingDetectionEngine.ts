@@ -93,14 +93,14 @@ export class MeetingDetectionEngine {
 			return;
 		}
 		detector.start({
-			onCall: (call) => this.onCall(call),
-			onCallEnded: (app) => this.retire(`call:${app}`),
+			onCall: (call) => this._onCall(call),
+			onCallEnded: (app) => this._retire(`call:${app}`),
 		});
 	}
 	/** At the end of the application: whoever quits has stopped what was recorded. */
 	stop(): void {
 		const recorded = this.needs.runningRecordings.findConversation();
-		if (recorded) this.onConversationEnd(recorded.noteId, true);
+		if (recorded) this._onConversationEnd(recorded.noteId, true);
 		this.needs.audioActivityDetector.stop();
 		this.detections.clear();
 		this.queued = [];
@@ -110,14 +110,14 @@ export class MeetingDetectionEngine {
 
 	/** `ended` is missing when none had begun, as after a start that failed. `isStopped`: its window hasn't just gone. */
 	onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording, isStopped = false): void {
-		if (ended?.isConversation) this.onConversationEnd(ended.noteId, isStopped); // a single sentence isn't the meeting
+		if (ended?.isConversation) this._onConversationEnd(ended.noteId, isStopped); // a single sentence isn't the meeting
 		if (by === this.recorder) this.recorder = null;
-		if (!this.recorder && !this.isRecording) this.restFor(this.accepted ? 0 : REST_MS);
+		if (!this.recorder && !this.isRecording) this._restFor(this.accepted ? 0 : REST_MS);
 	}
-	private onConversationEnd(noteId: number | null, isStopped: boolean): void {
+	private _onConversationEnd(noteId: number | null, isStopped: boolean): void {
 		const { databaseManager, googleCalendarManager } = this.needs;
-		const recorded = this.plannedFor(noteId);
-		if (recorded) this.retire(`calendar:${recorded}`); // it has what was asked for
+		const recorded = this._plannedFor(noteId);
+		if (recorded) this._retire(`calendar:${recorded}`); // it has what was asked for
 		if (recorded && isStopped) googleCalendarManager.onRecordingStopped(recorded);
 		for (const { id } of databaseManager.getActiveEvents()) {
 			const detection = this.detections.get(`calendar:${id}`);
@@ -127,7 +127,7 @@ export class MeetingDetectionEngine {
 		}
 	}
 	/** The planned meeting that a note belongs to. */
-	private plannedFor(noteId: number | null): string | null {
+	private _plannedFor(noteId: number | null): string | null {
 		return (noteId !== null && this.needs.databaseManager.getNote(noteId)?.calendar_event_id) || null;
 	}
 	private get accepted(): string | undefined {
@@ -152,9 +152,9 @@ export class MeetingDetectionEngine {
 	private get isAsking(): boolean {
 		return this.needs.windowManager.getPendingNotificationData()?.source === "calendar";
 	}
-	private restFor(ms: number): void {
+	private _restFor(ms: number): void {
 		clearTimeout(this.rest);
-		this.rest = setTimeout(inBackground, ms, this.log, "The next meeting", () => this.takeUpQueued());
+		this.rest = setTimeout(inBackground, ms, this.log, "The next meeting", () => this._takeUpQueued());
 	}
 
 	/** For the line that a recording's notice offers to paste into the call. */
@@ -162,7 +162,7 @@ export class MeetingDetectionEngine {
 		return this.preferences.processDetection ? findRunningCallApps() : [];
 	}
 
-	private onCall(data: CallDetectedEvent): void {
+	private _onCall(data: CallDetectedEvent): void {
 		const id = `call:${data.app}`;
 		if (this.detections.has(id) || this.isMeetingMode) return;
 		const { activeMeeting } = this.needs.googleCalendarManager.getActiveMeetingState();
@@ -172,7 +172,7 @@ export class MeetingDetectionEngine {
 		}
 		this.detections.set(id, { source: "call", data });
 		if (this.isBusy) this.queued.push(id);
-		else this.offer(id);
+		else this._offer(id);
 	}
 	promptForCalendarMeeting(event: CalendarEvent): void {
 		const id = `calendar:${event.id}`;
@@ -181,15 +181,15 @@ export class MeetingDetectionEngine {
 		if (this.isBusy || this.isAsking) this.queued.push(id);
 		if (this.isAsking) return;
 		// Who goes from one planned meeting into the next would have both in the first one's note.
-		const recorded = this.plannedFor(this.needs.runningRecordings.findConversation()?.noteId ?? null);
-		if (!this.isBusy || (recorded && recorded !== event.id)) this.offer(id);
+		const recorded = this._plannedFor(this.needs.runningRecordings.findConversation()?.noteId ?? null);
+		if (!this.isBusy || (recorded && recorded !== event.id)) this._offer(id);
 	}
 
 	/**
 	 * Meetings that the user has marked are recorded or offered one after the other, unless they are over or no longer
 	 * marked. One that was perhaps recorded already is only offered. Of calls only the first is offered: the others were over before anybody could be asked, or will be soon.
 	 */
-	private async takeUpQueued(): Promise<void> {
+	private async _takeUpQueued(): Promise<void> {
 		this.rest = undefined;
 		const { databaseManager, runningRecordings } = this.needs;
 		if (!runningRecordings.findConversation()) this.recorder = null; // it never came
@@ -210,11 +210,11 @@ export class MeetingDetectionEngine {
 		this.queued = marked.flatMap(({ id }) => (id === next?.id ? [] : [id]));
 		if (next?.isAuto) {
 			this.detections.delete(next.id);
-			await this.recordMeeting(next.event, "calendar-auto");
-		} else if (next) this.offer(next.id);
-		else if (call && !this.isAsking) this.offer(call);
+			await this._recordMeeting(next.event, "calendar-auto");
+		} else if (next) this._offer(next.id);
+		else if (call && !this.isAsking) this._offer(call);
 	}
-	private offer(detectionId: string): void {
+	private _offer(detectionId: string): void {
 		const detection = this.detections.get(detectionId);
 		if (!detection) return;
 		const { googleCalendarManager, windowManager, broadcastToWindows } = this.needs;
@@ -232,18 +232,18 @@ export class MeetingDetectionEngine {
 	}
 
 	/** With its notice, which could only offer what is over. */
-	private retire(detectionId: string): void {
+	private _retire(detectionId: string): void {
 		const { windowManager } = this.needs;
 		this.detections.delete(detectionId);
 		this.queued = this.queued.filter((id) => id !== detectionId);
 		if (windowManager.getPendingNotificationData()?.detectionId === detectionId) {
 			windowManager.dismissMeetingNotification();
-			this.goOn();
+			this._goOn();
 		}
 	}
 	/** To the next question, which may not take a click that was meant for this one. */
-	private goOn(): void {
-		if (this.queued.length > 0 && !this.isBusy) this.restFor(REST_MS);
+	private _goOn(): void {
+		if (this.queued.length > 0 && !this.isBusy) this._restFor(REST_MS);
 	}
 
 	/** Whoever doesn't answer doesn't want to be asked. Other planned meetings have been asked for. */
@@ -251,11 +251,11 @@ export class MeetingDetectionEngine {
 		this.needs.audioActivityDetector.dismiss();
 		this.queued = this.queued.filter((id) => id.startsWith("calendar:"));
 		for (const id of this.detections.keys()) if (!this.queued.includes(id)) this.detections.delete(id);
-		this.goOn();
+		this._goOn();
 	}
 	async handleNotificationResponse(detectionId: string, action: "start" | "dismiss"): Promise<void> {
 		const detection = this.detections.get(detectionId);
-		this.retire(detectionId);
+		this._retire(detectionId);
 		if (action === "dismiss") {
 			if (detection) this.needs.audioActivityDetector.dismiss();
 			if (detection?.source === "calendar")
@@ -271,28 +271,28 @@ export class MeetingDetectionEngine {
 			this.detections.set(detectionId, { ...detection, isAccepted: true });
 			this.queued.push(detectionId);
 			if (!isCall && recorded) runningRecordings.stop(recorded.id);
-		} else if (isCall) await this.recordCall(detection.event);
-		else await this.recordMeeting(detection.event);
+		} else if (isCall) await this._recordCall(detection.event);
+		else await this._recordMeeting(detection.event);
 	}
 
 	/** In the overlay: who is on a call doesn't want another window in front of it. */
-	private async recordCall(event: MeetingEvent): Promise<void> {
+	private async _recordCall(event: MeetingEvent): Promise<void> {
 		const { note } = resolveMeetingNote(event, this.needs);
 		const refusal = this.needs.windowManager.sendStartDictation({ noteId: note.id });
-		if (refusal) await this.refuse(refusal);
-		else this.awaitRecording("overlay");
+		if (refusal) await this._refuse(refusal);
+		else this._awaitRecording("overlay");
 	}
 	/** In the control panel, which opens the note. While something else is recorded, it only does that. */
-	private async recordMeeting(
+	private async _recordMeeting(
 		event: MeetingEvent,
 		trigger: MeetingNoteNavigation["trigger"] = "calendar-join",
 	): Promise<void> {
 		if (this.needs.windowManager.isForceUpdateLocked()) {
-			if (trigger !== "calendar-auto") await this.refuse("update");
+			if (trigger !== "calendar-auto") await this._refuse("update");
 			return;
 		}
 		const isToBeRecorded = !this.needs.runningRecordings.findConversation();
-		if (isToBeRecorded) this.awaitRecording("controlPanel");
+		if (isToBeRecorded) this._awaitRecording("controlPanel");
 		try {
 			const { note, folderId } = resolveMeetingNote(event, this.needs);
 			await this.needs.windowManager.queueMeetingNoteNavigation({
@@ -307,11 +307,11 @@ export class MeetingDetectionEngine {
 			throw error;
 		}
 	}
-	private awaitRecording(by: RunningRecording["by"]): void {
+	private _awaitRecording(by: RunningRecording["by"]): void {
 		this.recorder = by;
-		this.restFor(START_LIMIT_MS);
+		this._restFor(START_LIMIT_MS);
 	}
-	private async refuse(reason: NonNullable<ReturnType<WindowManager["sendStartDictation"]>>): Promise<void> {
+	private async _refuse(reason: NonNullable<ReturnType<WindowManager["sendStartDictation"]>>): Promise<void> {
 		const text = i18nMain.t(`meetingNotification.notRecorded.${reason}`);
 		await this.needs.dialogs.errorBox(i18nMain.t("meetingNotification.notRecorded.title"), text);
 	}
@@ -319,13 +319,13 @@ export class MeetingDetectionEngine {
 	async joinCalendarMeeting(eventId: string): Promise<Result<object>> {
 		const event = this.needs.databaseManager.getCalendarEventById(eventId);
 		if (!event) return { success: false, error: "Calendar event not found" };
-		this.retire(`calendar:${eventId}`);
-		await this.recordMeeting(event);
+		this._retire(`calendar:${eventId}`);
+		await this._recordMeeting(event);
 		return { success: true };
 	}
 	/** Meetings overlap, and nobody could undo a second recording over the first: the later one is offered, or waits for its end. */
 	async autoStartCalendarMeeting(event: CalendarEvent): Promise<void> {
-		if (!this.isBusy) return this.recordMeeting(event, "calendar-auto");
+		if (!this.isBusy) return this._recordMeeting(event, "calendar-auto");
 		this.log.info("A meeting begins while something is recorded", { eventId: event.id }, scope);
 		this.promptForCalendarMeeting(event);
 	}
@@ -333,6 +333,6 @@ export class MeetingDetectionEngine {
 	async startManualMeeting(): Promise<void> {
 		const [running] = this.needs.databaseManager.getActiveEvents();
 		const untitled = i18nMain.t("notes.list.untitledNote");
-		await this.recordMeeting(running ?? syntheticMeetingEvent("manual", untitled), "hotkey");
+		await this._recordMeeting(running ?? syntheticMeetingEvent("manual", untitled), "hotkey");
 	}
 }

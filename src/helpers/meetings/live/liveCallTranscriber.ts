@@ -79,7 +79,7 @@ export class LiveCallTranscriber {
 		const { transcriptionOptions: options, vadScope: context, onlyIfIdle } = live;
 		if (!LIVE_CALL_CHAT_ENABLED || (onlyIfIdle && this.isRecording())) return;
 		const engine = describeBatchEngine(options);
-		this.replace(
+		this._replace(
 			new LiveCallSession(
 				{ id: token, noteId, kind, startedAt, engine },
 				{
@@ -90,35 +90,35 @@ export class LiveCallTranscriber {
 				},
 			),
 		);
-		if (this.watchers.size > 0) this.schedule(0);
+		if (this.watchers.size > 0) this._schedule(0);
 	}
 	beginStreaming({ noteId, startedAt, engine }: StreamedCall): void {
 		if (!LIVE_CALL_CHAT_ENABLED) return;
 		const id = `stream-${startedAt}`;
-		this.replace(new LiveCallSession({ id, noteId, kind: "meeting", startedAt, engine }, null));
+		this._replace(new LiveCallSession({ id, noteId, kind: "meeting", startedAt, engine }, null));
 	}
-	private replace(session: LiveCallSession): void {
-		this.unschedule();
+	private _replace(session: LiveCallSession): void {
+		this._unschedule();
 		this.session?.stop("ended", Date.now());
 		this.session = session;
-		this.publish({ reset: true });
+		this._publish({ reset: true });
 	}
 
 	/** The recording is transcribed for its note from now on. */
 	markFinishing(token: string): void {
-		if (this.session?.facts.id === token) this.stop(this.session, "finishing");
+		if (this.session?.facts.id === token) this._stop(this.session, "finishing");
 	}
 	endBatch(token: string): void {
-		if (this.session?.facts.id === token) this.stop(this.session, "ended");
+		if (this.session?.facts.id === token) this._stop(this.session, "ended");
 	}
 	endStreaming(): void {
-		if (this.session?.recorded === null) this.stop(this.session, "ended");
+		if (this.session?.recorded === null) this._stop(this.session, "ended");
 	}
-	private stop(session: LiveCallSession, status: "finishing" | "ended"): void {
+	private _stop(session: LiveCallSession, status: "finishing" | "ended"): void {
 		if (session.status === "ended") return;
-		this.unschedule();
+		this._unschedule();
 		session.stop(status, Date.now());
-		this.publish();
+		this._publish();
 	}
 
 	relayFinal({ text, source, timestamp }: StreamedLine): void {
@@ -126,7 +126,7 @@ export class LiveCallTranscriber {
 		const words = text.trim();
 		if (!session?.isRecording || session.recorded || !words) return;
 		session.lastPassAt = Date.now();
-		this.publish({ added: session.add([{ text: words, source, timestamp }], () => ++this.lineCount) });
+		this._publish({ added: session.add([{ text: words, source, timestamp }], () => ++this.lineCount) });
 	}
 	/** It was said by somebody else, or never. */
 	relayRetract({ text, source, timestamp }: StreamedLine): void {
@@ -137,23 +137,23 @@ export class LiveCallTranscriber {
 		);
 		if (!retracted) return;
 		session.lines = session.lines.filter((line) => line !== retracted);
-		this.publish({ removed: [retracted.id] });
+		this._publish({ removed: [retracted.id] });
 	}
 
 	watch(pageId: number): void {
 		this.watchers.add(pageId);
-		if (this.session?.needsPasses && !this.next && !this.isPassing) this.schedule(0);
+		if (this.session?.needsPasses && !this.next && !this.isPassing) this._schedule(0);
 	}
 	unwatch(pageId: number): void {
 		this.watchers.delete(pageId);
-		if (this.watchers.size === 0) this.unschedule();
+		if (this.watchers.size === 0) this._unschedule();
 	}
 
 	setIntervalSeconds(seconds: number): void {
 		if (seconds === this.intervalSeconds) return;
 		this.intervalSeconds = seconds;
-		if (this.nextPassAt !== null && !this.isPassing) this.scheduleAfterPass();
-		if (this.session) this.publish();
+		if (this.nextPassAt !== null && !this.isPassing) this._scheduleAfterPass();
+		if (this.session) this._publish();
 	}
 
 	/** For a question about the call: what was said last has to be known. */
@@ -163,8 +163,8 @@ export class LiveCallTranscriber {
 		const pendingSeconds = intervalCall ? lagSeconds(session.ranges, session.availableSeconds()) : 0;
 		const decision = decideCatchUp({ intervalCall, busy: this.isPassing, pendingSeconds });
 		if (!decision.run) return { ran: false, reason: decision.reason, snapshot: this.snapshot() };
-		const reason = await this.pass(CATCH_UP_MIN_PENDING_SECONDS);
-		this.scheduleAfterPass(reason === "pending");
+		const reason = await this._pass(CATCH_UP_MIN_PENDING_SECONDS);
+		this._scheduleAfterPass(reason === "pending");
 		return { ran: reason === "pending", reason, snapshot: this.snapshot() };
 	}
 
@@ -172,9 +172,9 @@ export class LiveCallTranscriber {
 		return this.session?.isRecording === true;
 	}
 	snapshot(): LiveCallSnapshot {
-		return { revision: this.revision, meta: this.describe(), segments: this.session?.lines ?? [] };
+		return { revision: this.revision, meta: this._describe(), segments: this.session?.lines ?? [] };
 	}
-	private describe(): LiveCallSnapshot["meta"] {
+	private _describe(): LiveCallSnapshot["meta"] {
 		const { session, intervalSeconds, nextPassAt } = this;
 		if (!session) return { active: false, sessionId: null, intervalSeconds };
 		return session.describe({ intervalSeconds, watching: this.watchers.size > 0, nextPassAt });
@@ -184,31 +184,31 @@ export class LiveCallTranscriber {
 	private get nextPassAt(): number | null {
 		return this.next && !this.next.isBackfill ? this.next.at : null;
 	}
-	private schedule(delayMs: number, { isBackfill = false } = {}): void {
+	private _schedule(delayMs: number, { isBackfill = false } = {}): void {
 		const shown = this.nextPassAt;
-		this.unschedule();
+		this._unschedule();
 		const timer = setTimeout(() => {
 			this.next = null;
-			inBackground(this.log, "The live transcript", this.tick(isBackfill));
+			inBackground(this.log, "The live transcript", this._tick(isBackfill));
 		}, delayMs);
 		timer.unref();
 		this.next = { timer, at: Date.now() + delayMs, isBackfill };
-		if (this.nextPassAt !== shown) this.publish();
+		if (this.nextPassAt !== shown) this._publish();
 	}
-	private unschedule(): void {
+	private _unschedule(): void {
 		clearTimeout(this.next?.timer);
 		this.next = null;
 	}
 
-	private async tick(isBackfill: boolean): Promise<void> {
+	private async _tick(isBackfill: boolean): Promise<void> {
 		const { session, intervalSeconds } = this;
-		if (this.isPassing) return this.schedule(intervalSeconds * 1000);
-		const reason = await this.pass(isBackfill ? intervalSeconds : MIN_SCHEDULED_TAIL_SECONDS);
+		if (this.isPassing) return this._schedule(intervalSeconds * 1000);
+		const reason = await this._pass(isBackfill ? intervalSeconds : MIN_SCHEDULED_TAIL_SECONDS);
 		if (session && reason !== "pending") session.restsSince = Date.now(); // a failure isn't repeated at once
-		this.scheduleAfterPass(reason === "pending");
+		this._scheduleAfterPass(reason === "pending");
 	}
 	/** The newest words when they are due; until then older parts, as long as there are some. */
-	private scheduleAfterPass(hasHeard = false): void {
+	private _scheduleAfterPass(hasHeard = false): void {
 		const { session } = this;
 		if (!session?.needsPasses || this.watchers.size === 0) return;
 		const rested = session.restsSince === null ? 0 : Date.now() - session.restsSince;
@@ -216,11 +216,11 @@ export class LiveCallTranscriber {
 		const available = session.availableSeconds();
 		const isBackfillDue =
 			hasHeard && uncoveredGaps(session.ranges, available).some(([, to]) => to < available);
-		if (isBackfillDue && wait > BACKFILL_GAP_MS) this.schedule(BACKFILL_GAP_MS, { isBackfill: true });
-		else this.schedule(wait);
+		if (isBackfillDue && wait > BACKFILL_GAP_MS) this._schedule(BACKFILL_GAP_MS, { isBackfill: true });
+		else this._schedule(wait);
 	}
 
-	private async pass(minTailSeconds: number): Promise<PassReason> {
+	private async _pass(minTailSeconds: number): Promise<PassReason> {
 		const { session, intervalSeconds: windowSeconds } = this;
 		if (!session?.needsPasses || !session.recorded) return "no_call";
 		if (this.isPassing) return "busy";
@@ -231,7 +231,7 @@ export class LiveCallTranscriber {
 		const beganAt = Date.now();
 		session.status = "transcribing";
 		this.isPassing = true;
-		this.publish();
+		this._publish();
 		const { startedAt } = session.facts;
 		const { withoutEcho } = this.needs;
 		const heard = await hearWindow(session.tracks(), plan, { ...recorded, startedAt, signal, withoutEcho })
@@ -248,30 +248,34 @@ export class LiveCallTranscriber {
 		const { from, to, lines, hasFailed } = heard;
 		if (hasFailed) {
 			this.log.warn("Live call pass failed", { from, to, error: heard.lastError }, scope);
-			this.publish();
+			this._publish();
 			return "failed";
 		}
 		session.ranges = addRange(ranges, from, to);
 		session.lastPassAt = Date.now();
 		if (plan.kind === "tail")
 			session.restsSince = restAfter(beganAt, session.lastPassAt, windowSeconds * 1000);
-		this.publish({ added: session.add(lines, () => ++this.lineCount) });
+		this._publish({ added: session.add(lines, () => ++this.lineCount) });
 		return "pending";
 	}
 
 	/** Each change has the next number, so that a window knows when it has missed one. */
-	private publish({ reset, added = [], removed = [] }: Omit<Partial<LiveCallUpdate>, "revision"> = {}): void {
+	private _publish({
+		reset,
+		added = [],
+		removed = [],
+	}: Omit<Partial<LiveCallUpdate>, "revision"> = {}): void {
 		this.revision++;
-		this.tellTray();
+		this._tellTray();
 		this.needs.broadcastToWindows("live-call-updated", {
 			revision: this.revision,
 			...(reset && { reset }),
 			...(added.length > 0 && { added }),
 			...(removed.length > 0 && { removed }),
-			meta: this.describe(),
+			meta: this._describe(),
 		});
 	}
-	private tellTray(): void {
+	private _tellTray(): void {
 		const isRecording = this.isRecording();
 		if (isRecording === this.toldRecording) return;
 		this.toldRecording = isRecording;

@@ -48,19 +48,19 @@ export class FinalSegments {
 			const isOwn = ({ line: mine }: { line: HeardLine }) => !isSaidBySystem(mine, this.lines, line);
 			this.held = this.held.filter(isOwn);
 			for (const echo of findRacingMicLines(this.lines, line).reverse()) this.retract(echo);
-			return this.send(line);
+			return this._send(line);
 		}
 		const suppression = this.needs.detector.shouldSuppressMicSegment(line.timestamp, line.endedAt);
 		line.suppression = suppression;
 		const isEcho = suppression.suppress || isDuplicateMicLine(line, this.lines);
-		if (!isEcho && !isRiskyMicLine(line, Date.now() - this.needs.startedAt)) return this.send(line);
+		if (!isEcho && !isRiskyMicLine(line, Date.now() - this.needs.startedAt)) return this._send(line);
 		const { reason } = suppression;
 		const what = isEcho ? "Leaving out" : "Holding back";
 		this.log.debug(`${what} a line that the loudspeakers may have said`, { reason }, "meeting");
 		this.needs.tell({ type: "partial", source: "mic", text: "" });
 		if (isEcho) return;
 		this.held.push({ line, releaseAt: Date.now() + this.needs.holdbackMs });
-		this.schedule();
+		this._schedule();
 	}
 
 	/** It was heard wrongly, or by the wrong side. */
@@ -77,9 +77,9 @@ export class FinalSegments {
 		const isDue = ({ releaseAt }: { releaseAt: number }) => force || releaseAt <= Date.now();
 		const due = this.held.filter(isDue);
 		this.held = this.held.filter((held) => !isDue(held));
-		this.schedule();
+		this._schedule();
 		for (const { line } of due) {
-			if (!isEchoForSure(line) && !isDuplicateMicLine(line, this.lines)) this.send(line);
+			if (!isEchoForSure(line) && !isDuplicateMicLine(line, this.lines)) this._send(line);
 		}
 	}
 	/** Nothing more is told. */
@@ -88,12 +88,12 @@ export class FinalSegments {
 		clearTimeout(this.timer);
 	}
 
-	private schedule(): void {
+	private _schedule(): void {
 		clearTimeout(this.timer);
 		const [next] = this.held;
 		if (next) this.timer = setTimeout(() => this.flush(), Math.max(0, next.releaseAt - Date.now()));
 	}
-	private send(line: HeardLine): void {
+	private _send(line: HeardLine): void {
 		this.lines = [...this.lines, line];
 		const { text, source, timestamp } = line;
 		this.needs.tell({ type: "final", text, source, timestamp });

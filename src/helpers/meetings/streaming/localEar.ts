@@ -104,7 +104,7 @@ export class LocalEar implements SpeechEar {
 	constructor(private readonly needs: LocalNeeds) {
 		this.log = needs.log ?? debugLogger;
 		this.timer = setInterval(
-			() => inBackground(this.log, "Transcribing a running meeting", this.pass()),
+			() => inBackground(this.log, "Transcribing a running meeting", this._pass()),
 			needs.passMs ?? PASS_MS,
 		);
 	}
@@ -122,16 +122,16 @@ export class LocalEar implements SpeechEar {
 			if (isFull) clips.splice(-1, 1, ...cutAtPause(last));
 		}
 		const waiting = clips.reduce((sum, clip) => sum + clip.bytes, 0);
-		if (waiting > MAX_WAITING_BYTES) this.lose(source, clips.splice(0, 1));
+		if (waiting > MAX_WAITING_BYTES) this._lose(source, clips.splice(0, 1));
 	}
 
 	async finish(): Promise<void> {
 		clearInterval(this.timer);
 		await this.running;
 		this.isFinishing = true;
-		await this.pass();
+		await this._pass();
 		for (const source of ["mic", "system"] as const)
-			this.lose(
+			this._lose(
 				source,
 				this.waiting[source].filter(({ bytes }) => bytes >= SHORTEST_BYTES),
 			);
@@ -141,23 +141,23 @@ export class LocalEar implements SpeechEar {
 		clearInterval(this.timer);
 	}
 
-	private lose(source: CaptureSource, clips: readonly Clip[]): void {
+	private _lose(source: CaptureSource, clips: readonly Clip[]): void {
 		this.missing.push(...clips.map(({ startedAt: from, endedAt: to }) => ({ source, from, to })));
 	}
-	private pass(): Promise<void> {
-		this.running ??= this.hearWaiting().finally(() => {
+	private _pass(): Promise<void> {
+		this.running ??= this._hearWaiting().finally(() => {
 			this.running = null;
 		});
 		return this.running;
 	}
-	private async hearWaiting(): Promise<void> {
+	private async _hearWaiting(): Promise<void> {
 		await nextTurn(); // after a hang the sound that has waited comes first
 		for (const source of ["system", "mic"] as const) {
 			const clips = this.waiting[source];
 			for (let left = clips.length; left > 0 && !this.isOver; left--) {
-				const clip = this.takeSaid(clips);
+				const clip = this._takeSaid(clips);
 				if (!clip) break;
-				if (clip.bytes < SHORTEST_BYTES || (await this.transcribe(source, clip))) continue;
+				if (clip.bytes < SHORTEST_BYTES || (await this._transcribe(source, clip))) continue;
 				clips.unshift(clip); // the next pass tries again
 				break;
 			}
@@ -165,7 +165,7 @@ export class LocalEar implements SpeechEar {
 	}
 
 	/** The oldest clip, unless somebody is in the middle of it. */
-	private takeSaid(clips: Clip[]): Clip | undefined {
+	private _takeSaid(clips: Clip[]): Clip | undefined {
 		const [clip] = clips;
 		clip!.settle();
 		const isGrowing = clips.length === 1 && !this.isFinishing && Date.now() - clip!.cameAt < SILENT_MS;
@@ -174,7 +174,7 @@ export class LocalEar implements SpeechEar {
 	}
 
 	/** Answers false if the engine has failed. */
-	private async transcribe(source: CaptureSource, clip: Clip): Promise<boolean> {
+	private async _transcribe(source: CaptureSource, clip: Clip): Promise<boolean> {
 		const { startedAt, endedAt } = clip;
 		const { detector, onLine, onError } = this.needs;
 		const sound = Buffer.concat(clip.pieces);

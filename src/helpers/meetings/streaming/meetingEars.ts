@@ -47,7 +47,7 @@ export class MeetingEars {
 			};
 			return new LocalEar({ ...needs, ...surroundings, findChoice });
 		}
-		const line = this.lineTo(provider, options);
+		const line = this._lineTo(provider, options);
 		const takeWarm = (source: string) => (source === "mic" ? this.prepared.take(line) : null);
 		return new RealtimeEar({ ...surroundings, ...line, takeWarm, log: needs.log });
 	}
@@ -55,13 +55,13 @@ export class MeetingEars {
 	/** Answers whether a line was open already. */
 	async prepare(options: MeetingStreamingOptions): Promise<boolean> {
 		const { provider } = options;
-		return provider !== "local" && this.prepared.open(this.lineTo(provider, options));
+		return provider !== "local" && this.prepared.open(this._lineTo(provider, options));
 	}
 	close(): void {
 		this.prepared.close();
 	}
 
-	private lineTo(provider: StreamingProvider, { mode, model, language }: MeetingStreamingOptions): Line {
+	private _lineTo(provider: StreamingProvider, { mode, model, language }: MeetingStreamingOptions): Line {
 		const { services = STREAMING_SERVICES, environmentManager: keys, cloudSpeech } = this.needs;
 		const session = { mode, model, language, sampleRate: CAPTURE_SAMPLE_RATE };
 		const getToken = async () => {

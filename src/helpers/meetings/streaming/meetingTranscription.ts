@@ -114,12 +114,12 @@ export class MeetingTranscription {
 		this.isStarting = true;
 		let token = given;
 		try {
-			token ??= this.open(page, options);
+			token ??= this._open(page, options);
 			const note = noteId === null ? null : this.needs.databaseManager.getNote(noteId);
 			const oneOnOneAttendee =
 				note && resolveOneOnOneOtherParticipant(this.needs.databaseManager, note.participants);
 			const before = existingSegmentsFromNoteTranscript(note?.transcript);
-			const meeting = this.create(page, options, { before, attendee: oneOnOneAttendee });
+			const meeting = this._create(page, options, { before, attendee: oneOnOneAttendee });
 			if (!this.needs.pageRecordings.transcribeRunning(token, meeting)) {
 				meeting.end();
 				throw new Error("Invalid session token");
@@ -163,7 +163,7 @@ export class MeetingTranscription {
 		return { success: true, transcript: segmentsToTranscript(heard.segments), diarizationSessionId };
 	}
 
-	private open(page: ShellPage, options: MeetingStartOptions): string {
+	private _open(page: ShellPage, options: MeetingStartOptions): string {
 		const { pageRecordings } = this.needs;
 		const { noteId } = options;
 		const transcriptionOptions = recordedBy(options);
@@ -174,7 +174,7 @@ export class MeetingTranscription {
 		return token;
 	}
 
-	private create(page: ShellPage, options: MeetingStartOptions, note: NoteBefore): StreamedMeeting {
+	private _create(page: ShellPage, options: MeetingStartOptions, note: NoteBefore): StreamedMeeting {
 		const { databaseManager, recordingRows: rows, createCanceller, speechInForce } = this.needs;
 		const { liveCallTranscriber: call } = this.needs;
 		const { log } = this;

@@ -40,40 +40,40 @@ export class MicPath {
 
 	constructor(private readonly needs: MicPathNeeds) {
 		this.log = needs.log ?? debugLogger;
-		if (needs.canceller.isAvailable()) inBackground(this.log, "Echo cancellation", () => this.start());
+		if (needs.canceller.isAvailable()) inBackground(this.log, "Echo cancellation", () => this._start());
 	}
 
-	private async start(): Promise<void> {
+	private async _start(): Promise<void> {
 		const hasStarted = await this.needs.canceller.start({
-			onMicChunk: (pcm) => this.takeBack(pcm),
-			onError: (error) => this.giveUp(error),
+			onMicChunk: (pcm) => this._takeBack(pcm),
+			onError: (error) => this._giveUp(error),
 			onWarning: (line) => this.log.debug("Meeting AEC helper warning", line, "meeting"),
 		});
 		if (this.isOver) return;
-		this.flush({ force: true }); // in its order: what comes now goes another way
+		this._flush({ force: true }); // in its order: what comes now goes another way
 		this.isCancelling = hasStarted;
 		if (hasStarted) this.log.info("Meeting AEC helper started", undefined, "meeting");
 	}
 
 	hear(pcm: Uint8Array): void {
 		const at = Date.now();
-		const isCancelled = this.isCancelling && this.lend(pcm, at);
+		const isCancelled = this.isCancelling && this._lend(pcm, at);
 		const canEcho = this.needs.detector.hasReference || this.pending.length > 0;
 		if (!canEcho && !isCancelled) return this.needs.onSound(pcm, false);
 		this.pending.push({ pcm, at, isCancelled });
-		this.flush();
+		this._flush();
 	}
 	/** What the computer plays, in the moment in which it comes. */
 	hearSystem(pcm: Uint8Array): void {
 		if (this.isCancelling) this.needs.canceller.processSystemBuffer(pcm);
-		this.flush();
+		this._flush();
 	}
 
 	/** Resolves once all that was heard has gone its way. */
 	async finish(): Promise<void> {
-		this.flush({ force: true });
+		this._flush({ force: true });
 		if (this.isCancelling) await this.needs.canceller.stop();
-		this.returnRaw();
+		this._returnRaw();
 		await this.end();
 	}
 	async end(): Promise<void> {
@@ -82,16 +82,16 @@ export class MicPath {
 		await this.needs.canceller.stop();
 	}
 
-	private lend(pcm: Uint8Array, at: number): boolean {
+	private _lend(pcm: Uint8Array, at: number): boolean {
 		const wasAway = at - this.lentAt > HANGING_MS / 2; // the microphone, not the helper
 		if (this.lent.length === 0 || wasAway) this.silentSince = at;
 		this.lentAt = at;
 		const isHanging = at - this.silentSince > HANGING_MS;
 		if (!isHanging && this.needs.canceller.processMicBuffer(pcm)) return this.lent.push(pcm) > 0;
-		this.giveUp(new Error(isHanging ? "Meeting AEC helper says nothing" : "Meeting AEC helper is gone"));
+		this._giveUp(new Error(isHanging ? "Meeting AEC helper says nothing" : "Meeting AEC helper is gone"));
 		return false;
 	}
-	private takeBack(pcm: Uint8Array): void {
+	private _takeBack(pcm: Uint8Array): void {
 		if (!this.isCancelling) return;
 		this.silentSince = Date.now();
 		let left = pcm.length;
@@ -104,18 +104,18 @@ export class MicPath {
 		this.needs.onSound(pcm, false);
 	}
 	/** The user is heard all the same, with the others' voices in the room. */
-	private giveUp(error: Error): void {
+	private _giveUp(error: Error): void {
 		if (!this.isCancelling) return;
 		this.log.warn("Meeting AEC helper disabled", { error: errorMessage(error) }, "meeting");
 		this.isCancelling = false;
-		this.returnRaw();
+		this._returnRaw();
 		inBackground(this.log, "Ending echo cancellation", () => this.needs.canceller.stop());
 	}
-	private returnRaw(): void {
+	private _returnRaw(): void {
 		for (const pcm of this.lent.splice(0)) this.needs.onSound(pcm, false);
 	}
 
-	private flush({ force = false } = {}): void {
+	private _flush({ force = false } = {}): void {
 		const dueAt = Date.now() - MEETING_MIC_REFERENCE_ALIGNMENT_MS;
 		while (this.pending[0] && (force || this.pending[0].at <= dueAt)) {
 			const { pcm, at, isCancelled } = this.pending.shift()!;

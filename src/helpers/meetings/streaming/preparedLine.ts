@@ -17,7 +17,7 @@ export class PreparedLine {
 
 	/** Answers whether there was one. It goes on opening when this has given up. */
 	async open({ service, options, access }: Line): Promise<boolean> {
-		if (!this.fits({ service, access })) this.close();
+		if (!this._fits({ service, access })) this.close();
 		this.held ??= { service, access, slot: new WarmSlot(service) };
 		let timer: NodeJS.Timeout | undefined;
 		const tooLate = new Promise<never>((_, reject) => {
@@ -26,14 +26,14 @@ export class PreparedLine {
 		return Promise.race([this.held.slot.fill(options), tooLate]).finally(() => clearTimeout(timer));
 	}
 	take({ service, options, access }: Line): SpeechSocket | null {
-		if (!this.fits({ service, access })) this.close();
+		if (!this._fits({ service, access })) this.close();
 		return this.held?.slot.take(options) ?? null;
 	}
 	close(): void {
 		this.held?.slot.empty();
 		this.held = null;
 	}
-	private fits({ service, access }: Pick<Line, "service" | "access">): boolean {
+	private _fits({ service, access }: Pick<Line, "service" | "access">): boolean {
 		return this.held?.service === service && this.held.access === access;
 	}
 }

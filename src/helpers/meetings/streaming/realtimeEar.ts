@@ -24,7 +24,7 @@ export class RealtimeEar implements SpeechEar {
 	private readonly streams: Partial<Record<CaptureSource, RealtimeStream>> = {};
 
 	constructor(private readonly needs: RealtimeNeeds) {
-		this.ready = this.open("mic").ready;
+		this.ready = this._open("mic").ready;
 	}
 	get missing(): MissingWords[] {
 		return (["mic", "system"] as const).flatMap((source) =>
@@ -35,10 +35,10 @@ export class RealtimeEar implements SpeechEar {
 	hear(pcm: Uint8Array, source: CaptureSource, isMuted: boolean): void {
 		// A line for the computer's sound is only opened, and paid for, once it says something.
 		if (!this.streams[source] && isSilentPcm16Buffer(pcm)) return;
-		const sound = isMuted || (source === "mic" && this.isNoise(pcm)) ? new Uint8Array(pcm.length) : pcm;
-		(this.streams[source] ?? this.open(source)).hear(sound);
+		const sound = isMuted || (source === "mic" && this._isNoise(pcm)) ? new Uint8Array(pcm.length) : pcm;
+		(this.streams[source] ?? this._open(source)).hear(sound);
 	}
-	private isNoise(pcm: Uint8Array): boolean {
+	private _isNoise(pcm: Uint8Array): boolean {
 		return isMicGated(levelOf(pcm), this.needs.detector.isMicProbablyRenderBleed());
 	}
 
@@ -49,7 +49,7 @@ export class RealtimeEar implements SpeechEar {
 		for (const stream of Object.values(this.streams)) stream.end();
 	}
 
-	private open(source: CaptureSource): RealtimeStream {
+	private _open(source: CaptureSource): RealtimeStream {
 		const { service, options, takeWarm, onPartial, onLine, onError, log } = this.needs;
 		const stream = new RealtimeStream({
 			service,

@@ -65,7 +65,7 @@ export class RealtimeStream {
 	private isOver = false;
 
 	constructor(private readonly needs: StreamNeeds) {
-		this.socket = this.open(needs.warm);
+		this.socket = this._open(needs.warm);
 	}
 	/** The service listens, or says why it doesn't. */
 	get ready(): Promise<void> {
@@ -79,18 +79,18 @@ export class RealtimeStream {
 		if (!isQuiet) this.spokeAt = at;
 		const piece = { pcm, at, isQuiet };
 		this.unanswered.push(piece);
-		this.forgetOld(at);
-		if (!this.socket.isClosed) this.send(piece);
-		else if (at >= this.opensAt) this.reopen();
+		this._forgetOld(at);
+		if (!this.socket.isClosed) this._send(piece);
+		else if (at >= this.opensAt) this._reopen();
 	}
 
 	/** Its last words are told before this resolves. */
 	async finish(): Promise<void> {
-		if (this.socket.isClosed && this.hasUnheardSpeech()) this.reopen();
+		if (this.socket.isClosed && this._hasUnheardSpeech()) this._reopen();
 		this.isOver = true;
 		const { isCut } = await this.socket.finish();
 		const isSilent = Date.now() - this.spokeAt > MAX_ANSWER_MS;
-		if (isCut && (!isSilent || this.hasUnheardSpeech())) this.loseLatest();
+		if (isCut && (!isSilent || this._hasUnheardSpeech())) this._loseLatest();
 	}
 	end(): void {
 		this.isOver = true;
@@ -98,17 +98,17 @@ export class RealtimeStream {
 		this.socket.close();
 	}
 
-	private send(piece: Piece): void {
+	private _send(piece: Piece): void {
 		this.sent.push({ at: piece.at - durationOf(piece), startMs: this.sentMs });
 		this.sentMs += durationOf(piece);
 		this.socket.sendAudio(piece.pcm);
 	}
-	private timeAt(ms = -1): number | undefined {
+	private _timeAt(ms = -1): number | undefined {
 		const piece = this.sent.findLast(({ startMs }) => startMs <= ms);
 		return piece && piece.at + ms - piece.startMs;
 	}
 
-	private open(warm?: SpeechSocket | null): SpeechSocket {
+	private _open(warm?: SpeechSocket | null): SpeechSocket {
 		this.sent = [];
 		this.sentMs = 0;
 		const { service, options, log = debugLogger } = this.needs;
@@ -117,11 +117,11 @@ export class RealtimeStream {
 		socket.callbacks = {
 			onPartialTranscript: (text) => this.needs.onPartial(text),
 			onTurn: (turn, text, startedAt, { startMs, endMs }) =>
-				this.answer(`${name}:${turn}`, text, startedAt, [this.timeAt(startMs), this.timeAt(endMs)]),
+				this._answer(`${name}:${turn}`, text, startedAt, [this._timeAt(startMs), this._timeAt(endMs)]),
 			onError: (error, isTurnLost) => {
 				log.warn(`${service.name}: ${error.message}`, undefined, "meeting");
 				if (!isTurnLost) return; // what isn't answered is sent again
-				this.loseLatest();
+				this._loseLatest();
 				this.needs.onError(error);
 			},
 		};
@@ -132,15 +132,15 @@ export class RealtimeStream {
 		});
 		return socket;
 	}
-	private reopen(): void {
-		this.socket = this.open();
-		for (const piece of this.passedOver.splice(0)) this.lose(piece); // nobody may have heard it
+	private _reopen(): void {
+		this.socket = this._open();
+		for (const piece of this.passedOver.splice(0)) this._lose(piece); // nobody may have heard it
 		this.resentUntil = Date.now();
-		for (const piece of this.unanswered) this.send(piece);
+		for (const piece of this.unanswered) this._send(piece);
 	}
 
 	/** `place`: from when to when it was said by its place in the sound, which may have been sent much later. */
-	private answer(turn: string, text: string, startedAt: number, [saidAt, endedAt]: Place): void {
+	private _answer(turn: string, text: string, startedAt: number, [saidAt, endedAt]: Place): void {
 		if (this.answered.has(turn)) return this.needs.onTurn(turn, text, startedAt);
 		this.answered.add(turn);
 		this.pauseMs = FIRST_PAUSE_MS; // a service may also take a line only to close it
@@ -148,14 +148,14 @@ export class RealtimeStream {
 		if (saidAt !== undefined) this.unanswered = this.unanswered.filter(({ at }) => at > saidAt);
 		const first = this.unanswered.find(({ isQuiet }) => !isQuiet);
 		const isResent = first !== undefined && first.at < this.resentUntil;
-		if (endedAt === undefined) this.unanswered.splice(0, this.findPause(isResent));
+		if (endedAt === undefined) this.unanswered.splice(0, this._findPause(isResent));
 		else this.unanswered = this.unanswered.filter(({ at }) => at > endedAt);
 		const start = saidAt ?? (isResent ? first.at : startedAt);
 		this.starts.push(start);
 		this.needs.onTurn(turn, text, start);
 	}
 	/** Where the answered turn ends: what is sent again is answered much later than it was said. */
-	private findPause(isResent: boolean): number {
+	private _findPause(isResent: boolean): number {
 		const pieces = this.unanswered;
 		const hasBegun = pieces.findIndex(({ isQuiet }) => !isQuiet);
 		let [quietMs, last] = [0, pieces.length];
@@ -169,29 +169,29 @@ export class RealtimeStream {
 	}
 
 	/** From the beginning of a line on, so that no word will stand there twice. */
-	private loseLatest(): void {
+	private _loseLatest(): void {
 		const to = Date.now();
-		this.miss(this.starts.findLast((start) => start <= to - MAX_ANSWER_MS) ?? 0, to);
+		this._miss(this.starts.findLast((start) => start <= to - MAX_ANSWER_MS) ?? 0, to);
 	}
-	private lose({ at, isQuiet }: Piece): void {
-		if (!isQuiet) this.miss(at - TURN_PAUSE_MS, at);
+	private _lose({ at, isQuiet }: Piece): void {
+		if (!isQuiet) this._miss(at - TURN_PAUSE_MS, at);
 	}
-	private miss(from: number, to: number): void {
+	private _miss(from: number, to: number): void {
 		const last = this.missing.at(-1);
 		if (last && from <= last.to) Object.assign(last, { from: Math.min(from, last.from), to });
 		else this.missing.push({ from, to });
 	}
-	private hasUnheardSpeech(): boolean {
+	private _hasUnheardSpeech(): boolean {
 		return [...this.passedOver, ...this.unanswered].some(({ isQuiet }) => !isQuiet);
 	}
-	private forgetOld(now: number): void {
+	private _forgetOld(now: number): void {
 		while (this.sent[0] && this.sent[0].at < now - MAX_HELD_MS) this.sent.shift();
 		const { isReady, isClosed } = this.socket;
 		const isHeard = isReady && !isClosed;
 		const since = now - (isHeard ? MAX_UNANSWERED_MS : MAX_HELD_MS);
 		while (this.unanswered[0] && this.unanswered[0].at < since) {
 			const old = this.unanswered.shift()!;
-			if (!isHeard) this.lose(old);
+			if (!isHeard) this._lose(old);
 			else if (!old.isQuiet) this.passedOver.push({ ...old, pcm: NOTHING });
 		}
 	}

@@ -47,11 +47,11 @@ export class StreamedLines {
 		if (line) {
 			this.lines = insertByTime(this.lines, [line]);
 			this.added.push(line);
-		} else if (event.type === "retract") this.take(keyOf({ id: "", ...event }));
+		} else if (event.type === "retract") this._take(keyOf({ id: "", ...event }));
 		if (event.type !== "partial")
 			this.timer ??= setTimeout(() => this.write(), this.needs.writeMs ?? WRITE_MS);
 	}
-	private take(key: string): void {
+	private _take(key: string): void {
 		const isOther = (line: Line) => keyOf(line) !== key;
 		const isWaiting = !this.added.every(isOther);
 		this.lines = this.lines.filter(isOther);
@@ -81,7 +81,7 @@ export class StreamedLines {
 	}
 	/** As if nothing had been said. */
 	discard(): void {
-		for (const line of this.lines) this.take(keyOf(line));
+		for (const line of this.lines) this._take(keyOf(line));
 		this.write();
 	}
 }

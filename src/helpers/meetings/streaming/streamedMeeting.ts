@@ -53,10 +53,10 @@ export class StreamedMeeting implements RunningTranscript {
 		this.ear = createEar({
 			detector,
 			onPartial: (source, text) => this.finals.partial(source, text),
-			onLine: (turn) => this.hearLine(turn),
+			onLine: (turn) => this._hearLine(turn),
 			onError: needs.onError,
 		});
-		const tell = (event: MeetingSegmentEvent) => this.tell(event);
+		const tell = (event: MeetingSegmentEvent) => this._tell(event);
 		const { holdbackMs } = this.ear;
 		this.finals = new FinalSegments({ detector, startedAt, holdbackMs, tell, log });
 		const onSound = (pcm: Uint8Array, isMuted: boolean, at?: number) => {
@@ -83,13 +83,13 @@ export class StreamedMeeting implements RunningTranscript {
 	/** What is said from now on is recognised from the recording, as when the user has chosen somebody else to hear them. */
 	leave(at = Date.now()): void {
 		this.leftAt ??= at;
-		inBackground(this.needs.log ?? debugLogger, "The end of a line", () => this.finishEar());
+		inBackground(this.needs.log ?? debugLogger, "The end of a line", () => this._finishEar());
 	}
-	private finishEar(): Promise<void> {
+	private _finishEar(): Promise<void> {
 		this.ending ??= this.ear.finish();
 		return this.ending;
 	}
-	private hearLine({ id, source, text, startedAt, endedAt = Date.now() }: HeardTurn): void {
+	private _hearLine({ id, source, text, startedAt, endedAt = Date.now() }: HeardTurn): void {
 		const before = this.heard.get(id);
 		if (before?.text === text) return;
 		if (before) this.finals.retract(before);
@@ -99,7 +99,7 @@ export class StreamedMeeting implements RunningTranscript {
 		this.heard.set(id, line);
 		if (text) this.finals.add(line);
 	}
-	private tell(event: MeetingSegmentEvent): void {
+	private _tell(event: MeetingSegmentEvent): void {
 		if (this.isOver) return;
 		const { timestamp } = event;
 		const told = timestamp === undefined ? event : { ...event, timestamp: this.clock.at(timestamp) };
@@ -112,11 +112,11 @@ export class StreamedMeeting implements RunningTranscript {
 		this.endedAt = endedAt;
 		try {
 			await this.mic.finish();
-			await this.finishEar();
+			await this._finishEar();
 			this.finals.flush({ force: true });
 			const { leftAt } = this;
 			const unheard = leftAt === null ? [] : EVERYTHING.map((part) => ({ ...part, from: leftAt + 1 }));
-			const missing = [...this.ear.missing, ...this.findUntold(), ...unheard].map(
+			const missing = [...this.ear.missing, ...this._findUntold(), ...unheard].map(
 				({ source, from, to }): MissingWords => ({
 					source,
 					from: this.clock.at(from),
@@ -129,7 +129,7 @@ export class StreamedMeeting implements RunningTranscript {
 		}
 	}
 	/** With the others' voices in the room, not even a line that is an echo tells whether the user spoke, too. */
-	private findUntold(): MissingWords[] {
+	private _findUntold(): MissingWords[] {
 		const spans = (isTold: boolean) =>
 			[...this.heard.values()]
 				.filter((line) => line.source === "mic" && line.text && this.finals.lines.includes(line) === isTold)

@@ -84,7 +84,7 @@ export class CloudSpeech {
 		if (!base) throw new Error("Corvalen API URL not configured");
 		const headers = this.getAuthHeader();
 		if (!headers) throw new Error("Not authenticated");
-		const fields = this.fieldsFor(work);
+		const fields = this._fieldsFor(work);
 		const send = async (file: AudioFile, signal?: AbortSignal) => {
 			const { status, reply } = await postMultipart(`${base}/api/transcribe`, file, fields, {
 				headers,
@@ -102,7 +102,7 @@ export class CloudSpeech {
 		return { text: reply.text, replies: [reply] };
 	}
 
-	private fieldsFor({ purpose, fields }: CloudWork): [string, string | undefined][] {
+	private _fieldsFor({ purpose, fields }: CloudWork): [string, string | undefined][] {
 		const { version } = this.needs.app;
 		const about = { clientType: "desktop", appVersion: version, clientVersion: version, sessionId: RUN_ID };
 		const values: Record<string, string | undefined> = { source: purpose, ...about, ...fields };

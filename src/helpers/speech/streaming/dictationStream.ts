@@ -25,7 +25,7 @@ export class DictationStream {
 
 	/** Opens a connection ahead. Answers whether there was one. */
 	warmUp(options: SessionOptions): Promise<boolean> {
-		return this.warm.fill(this.withToken(options));
+		return this.warm.fill(this._withToken(options));
 	}
 
 	/** Sound counts from now on. Resolves once the service listens; answers whether that needed no new connection. */
@@ -45,7 +45,7 @@ export class DictationStream {
 		this.abandoned = setTimeout(() => void this.stop(), SILENT_MS);
 		this.isStarting = true;
 		try {
-			await client.connect(this.withToken(options), warm);
+			await client.connect(this._withToken(options), warm);
 			return wasReady;
 		} finally {
 			if (this.client === client) this.isStarting = false;
@@ -83,13 +83,13 @@ export class DictationStream {
 		void this.stop({ discard: true });
 	}
 
-	private withToken(options: SessionOptions): ConnectOptions {
+	private _withToken(options: SessionOptions): ConnectOptions {
 		const forgetToken = () => {
 			this.token = null;
 		};
-		return { ...options, getToken: () => this.getToken(options), forgetToken };
+		return { ...options, getToken: () => this._getToken(options), forgetToken };
 	}
-	private async getToken(options: SessionOptions): Promise<string> {
+	private async _getToken(options: SessionOptions): Promise<string> {
 		const { tokenMs = 0 } = this.service;
 		if (this.token && Date.now() - this.token.fetchedAt < tokenMs) return this.token.value;
 		const fetchedAt = Date.now();

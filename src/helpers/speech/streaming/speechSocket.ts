@@ -92,12 +92,12 @@ export class SpeechSocket {
 		this.closed = new Promise((resolve) => {
 			this.onClosed = resolve;
 		});
-		const tooLate = () => this.lose(new Error(`${service.name} connection timeout`));
+		const tooLate = () => this._lose(new Error(`${service.name} connection timeout`));
 		this.limit = setTimeout(tooLate, service.connectMs);
-		void this.open();
+		void this._open();
 	}
 
-	private async open(): Promise<void> {
+	private async _open(): Promise<void> {
 		const { service, options } = this;
 		try {
 			const token = await options.getToken();
@@ -112,12 +112,12 @@ export class SpeechSocket {
 				createConnection: url.protocol === "wss:" ? findSystemTunnel(url.hostname) : undefined,
 			});
 			this.socket = socket;
-			socket.on("open", () => service.isReadyWhenOpen && this.listen());
-			socket.on("message", (data) => this.read((data as Buffer).toString()));
-			socket.on("error", (error) => this.lose(error));
-			socket.on("close", (code) => this.onClose(code));
+			socket.on("open", () => service.isReadyWhenOpen && this._listen());
+			socket.on("message", (data) => this._read((data as Buffer).toString()));
+			socket.on("error", (error) => this._lose(error));
+			socket.on("close", (code) => this._onClose(code));
 		} catch (error) {
-			this.lose(error instanceof Error ? error : new Error(errorMessage(error)));
+			this._lose(error instanceof Error ? error : new Error(errorMessage(error)));
 		}
 	}
 
@@ -127,49 +127,49 @@ export class SpeechSocket {
 		if (this.isClosed || this.isEnding) return false;
 		clearInterval(this.keepAlive);
 		this.audioBytesSent += pcm.length;
-		this.send(this.dialogue.sound(pcm));
+		this._send(this.dialogue.sound(pcm));
 		return true;
 	}
 	endTurn(): void {
-		if (!this.isEnding) this.send(this.dialogue.endTurn?.() ?? []);
+		if (!this.isEnding) this._send(this.dialogue.endTurn?.() ?? []);
 	}
-	private send(frames: Frame[]): void {
+	private _send(frames: Frame[]): void {
 		if (this.isClosed) return;
 		if (!this.isReady) this.waiting.push(...frames);
-		else for (const frame of frames) this.write(frame);
+		else for (const frame of frames) this._write(frame);
 	}
-	private write(frame: Frame): void {
+	private _write(frame: Frame): void {
 		this.socket?.send(frame instanceof Uint8Array ? frame : JSON.stringify(frame));
 	}
 
-	private listen(): void {
+	private _listen(): void {
 		if (this.isReady || this.isClosed) return;
 		this.isReady = true;
 		clearTimeout(this.limit);
-		this.watchLine();
+		this._watchLine();
 		const { keepAlive } = this.dialogue;
 		if (keepAlive && this.audioBytesSent === 0) {
-			const show = () => this.write(keepAlive.frame());
+			const show = () => this._write(keepAlive.frame());
 			show();
 			this.keepAlive = setInterval(show, keepAlive.everyMs);
 		}
-		this.send(this.waiting.splice(0));
+		this._send(this.waiting.splice(0));
 		this.onReady();
 	}
 
-	private watchLine(): void {
+	private _watchLine(): void {
 		let isAlive = true;
 		this.socket?.on("pong", () => {
 			isAlive = true;
 		});
 		this.pings = setInterval(() => {
-			if (!isAlive) return this.lose(new Error("Connection lost (no answer)"));
+			if (!isAlive) return this._lose(new Error("Connection lost (no answer)"));
 			isAlive = false;
 			this.socket?.ping();
 		}, PING_MS);
 	}
 
-	private read(message: string): void {
+	private _read(message: string): void {
 		if (this.isClosed) return;
 		let news: SpeechNews;
 		try {
@@ -180,18 +180,18 @@ export class SpeechSocket {
 			return;
 		}
 		if (news.sessionId) this.sessionId = news.sessionId;
-		if (news.reply) this.write(news.reply);
-		if (news.isReady) this.listen();
-		if (news.words) this.hear(news.words);
+		if (news.reply) this._write(news.reply);
+		if (news.isReady) this._listen();
+		if (news.words) this._hear(news.words);
 		if (news.error) {
 			this.isCut = true;
 			rememberRefusal(news.error);
 			this.callbacks.onError?.(new Error(news.error), news.words !== undefined);
 		}
-		if (news.end) this.end(news.end);
+		if (news.end) this._end(news.end);
 		else if (this.isEnding && this.dialogue.isAnswered?.()) this.close();
 	}
-	private hear({ turn, text, isFinal, startedAt = Date.now(), ...place }: HeardWords): void {
+	private _hear({ turn, text, isFinal, startedAt = Date.now(), ...place }: HeardWords): void {
 		this.hasAnswered = true;
 		const heard = this.heard.hear(turn, text, isFinal, startedAt);
 		if (!text.trim()) return;
@@ -200,16 +200,16 @@ export class SpeechSocket {
 		this.callbacks.onTurn?.(turn, text, since, place);
 		this.callbacks.onFinalTranscript?.(joinTexts(this.heard.finals), since);
 	}
-	private end({ audioDuration }: { audioDuration?: number }): void {
+	private _end({ audioDuration }: { audioDuration?: number }): void {
 		this.audioDuration = audioDuration;
-		this.callbacks.onSessionEnd?.(this.result());
+		this.callbacks.onSessionEnd?.(this._result());
 		this.close();
 	}
 
 	/** Has the service say all that it has heard, and closes. What it doesn't say in time is missing. */
 	async finish(limitMs = this.service.endMs): Promise<SpeechResult> {
 		if (!this.isClosed && this.audioBytesSent > 0) {
-			this.send(this.dialogue.end());
+			this._send(this.dialogue.end());
 			this.isEnding = true;
 			await within(limitMs, Promise.race([this.ready, this.closed]));
 			if (this.isReady) await within(limitMs, this.closed);
@@ -219,9 +219,9 @@ export class SpeechSocket {
 			}
 		}
 		this.close();
-		return this.result();
+		return this._result();
 	}
-	private result(): SpeechResult {
+	private _result(): SpeechResult {
 		const { audioDuration } = this;
 		return {
 			text: this.heard.everything,
@@ -230,18 +230,18 @@ export class SpeechSocket {
 		};
 	}
 
-	private onClose(code: number): void {
+	private _onClose(code: number): void {
 		if (this.isClosed) return;
 		const isAnswered = this.dialogue.isAnswered?.() ?? NORMAL_CLOSURES.includes(code);
 		if (this.isEnding && this.isReady && isAnswered) this.close();
 		else
-			this.lose(
+			this._lose(
 				new Error(
 					this.isReady ? `Connection lost (code: ${code})` : `WebSocket closed before ready (code: ${code})`,
 				),
 			);
 	}
-	private lose(error: Error): void {
+	private _lose(error: Error): void {
 		if (this.isClosed) return;
 		this.isCut = true;
 		const { isReady, isEnding } = this;

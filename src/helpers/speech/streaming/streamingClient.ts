@@ -34,38 +34,38 @@ export class StreamingClient implements RealtimeSttClient {
 	/** `warm` was opened ahead. */
 	connect(options: ConnectOptions, warm: SpeechSocket | null = null): Promise<void> {
 		if (!this.socket || this.socket.isClosed) {
-			this.use(warm ?? new SpeechSocket(this.service, options));
+			this._use(warm ?? new SpeechSocket(this.service, options));
 			const { answersWithinMs } = this.service;
 			if (warm?.isReady && answersWithinMs) {
-				const timer = setTimeout(() => this.replaceSilent(options), answersWithinMs);
+				const timer = setTimeout(() => this._replaceSilent(options), answersWithinMs);
 				this.unproven = { sound: [], timer };
 			}
 		}
 		return this.socket!.ready;
 	}
-	private use(socket: SpeechSocket): void {
+	private _use(socket: SpeechSocket): void {
 		this.socket = socket;
 		socket.callbacks = this;
 	}
 
 	sendAudio(pcm: Uint8Array): boolean {
-		if (this.socket?.hasAnswered) this.trust();
+		if (this.socket?.hasAnswered) this._trust();
 		this.unproven?.sound.push(pcm);
 		return this.socket?.sendAudio(pcm) ?? false;
 	}
-	private trust(): void {
+	private _trust(): void {
 		clearTimeout(this.unproven?.timer);
 		this.unproven = null;
 	}
 	/** The next connection hears everything again. */
-	private replaceSilent(options: ConnectOptions): void {
+	private _replaceSilent(options: ConnectOptions): void {
 		const { socket, unproven } = this;
-		this.trust();
+		this._trust();
 		if (!socket || socket.hasAnswered || socket.isClosed) return;
 		debugLogger.warn(`${this.service.name}: a warm connection is silent, reconnecting`, {}, "streaming");
 		socket.callbacks = {};
 		socket.close();
-		this.use(new SpeechSocket(this.service, options));
+		this._use(new SpeechSocket(this.service, options));
 		for (const pcm of unproven?.sound ?? []) this.socket?.sendAudio(pcm);
 	}
 
@@ -80,7 +80,7 @@ export class StreamingClient implements RealtimeSttClient {
 		const { socket } = this;
 		if (!socket) return { text: "" };
 		const limitMs = this.unproven && !socket.hasAnswered ? this.service.answersWithinMs : undefined;
-		this.trust();
+		this._trust();
 		if (finish) return socket.finish(limitMs);
 		socket.callbacks = {};
 		socket.close();

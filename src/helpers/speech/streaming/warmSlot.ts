@@ -25,22 +25,22 @@ export class WarmSlot {
 
 	/** Resolves once a connection waits; answers whether one did already. */
 	async fill(options: ConnectOptions): Promise<boolean> {
-		if (this.socket && !this.fits(this.socket, options)) this.empty();
+		if (this.socket && !this._fits(this.socket, options)) this.empty();
 		if (this.socket?.isReady) return true;
 		this.reopenings = 0;
-		await (this.socket ?? this.open(options)).ready;
+		await (this.socket ?? this._open(options)).ready;
 		return false;
 	}
-	private fits(socket: SpeechSocket, options: SessionOptions): boolean {
+	private _fits(socket: SpeechSocket, options: SessionOptions): boolean {
 		return isSameSession(socket.options, options) && Date.now() <= this.closesAt;
 	}
-	private open(options: ConnectOptions): SpeechSocket {
+	private _open(options: ConnectOptions): SpeechSocket {
 		clearTimeout(this.timer);
 		const socket = new SpeechSocket(this.service, options);
-		this.hold(socket);
+		this._hold(socket);
 		return socket;
 	}
-	private hold(socket: SpeechSocket): void {
+	private _hold(socket: SpeechSocket): void {
 		this.socket = socket;
 		this.closesAt = Number.POSITIVE_INFINITY;
 		const { closeAfterMs, renewAfterMs } = this.service.warm;
@@ -50,23 +50,23 @@ export class WarmSlot {
 				this.closesAt = Date.now() + closeAfterMs;
 				this.timer = setTimeout(() => this.empty(), closeAfterMs);
 			}
-			if (renewAfterMs) this.timer = setTimeout(() => this.renew(socket), renewAfterMs);
+			if (renewAfterMs) this.timer = setTimeout(() => this._renew(socket), renewAfterMs);
 		};
 		socket.ready.then(plan, (error: unknown) =>
 			debugLogger.debug("A warm connection could not be opened", { error: errorMessage(error) }, "streaming"),
 		);
-		void socket.closed.then(() => this.onClosed(socket));
+		void socket.closed.then(() => this._onClosed(socket));
 	}
 
 	/** Before its token grows old. Until the next one is there, the old one stays. */
-	private renew(old: SpeechSocket): void {
+	private _renew(old: SpeechSocket): void {
 		old.options.forgetToken?.();
 		const next = new SpeechSocket(this.service, old.options);
 		next.ready.then(
 			() => {
 				if (this.socket !== old) return next.close();
 				this.reopenings = 0;
-				this.hold(next);
+				this._hold(next);
 				old.close();
 			},
 			(error: unknown) =>
@@ -75,7 +75,7 @@ export class WarmSlot {
 	}
 
 	/** Services close what isn't used. */
-	private onClosed(socket: SpeechSocket): void {
+	private _onClosed(socket: SpeechSocket): void {
 		if (this.socket !== socket) return;
 		this.empty();
 		if (!socket.isReady || !this.service.warm.isReopened) return;
@@ -84,7 +84,7 @@ export class WarmSlot {
 			return;
 		}
 		const delay = Math.min(FIRST_REOPENING_MS * 2 ** this.reopenings++, MAX_REOPENING_MS);
-		this.timer = setTimeout(() => this.open(socket.options), delay);
+		this.timer = setTimeout(() => this._open(socket.options), delay);
 	}
 
 	/** The caller's from now on, also while it is still being opened. */
@@ -93,7 +93,7 @@ export class WarmSlot {
 		this.socket = null;
 		clearTimeout(this.timer);
 		if (!socket || socket.isClosed) return null;
-		if (this.fits(socket, options)) return socket;
+		if (this._fits(socket, options)) return socket;
 		socket.close();
 		return null;
 	}

@@ -30,12 +30,12 @@ export class MarkdownMirror {
 	/** Comes before the note's own file, which completes the two. */
 	writeTranscript(note: NoteItem, folderName: string, text: string): void {
 		if (!this.base || !note.transcript?.trim()) return;
-		this.files.write(this.placeOf(note, folderName).transcript, text, note);
+		this.files.write(this._placeOf(note, folderName).transcript, text, note);
 	}
 	/** Under its present name and in its present folder, and nowhere else. */
 	writeNote(note: NoteItem, folderName = "Personal", parentTitle: string | null = null): void {
 		if (!this.base) return;
-		const place = this.placeOf(note, folderName);
+		const place = this._placeOf(note, folderName);
 		this.files.write(place.note, noteFileText(note, folderName, parentTitle), note);
 		// The old files go last, so that a full disk leaves the note with one.
 		const current = new Set([identityOf(place.note)]);
@@ -44,7 +44,7 @@ export class MarkdownMirror {
 	}
 	/** Its files are there, and none is older than the note, which was changed in that second. */
 	isUpToDate(note: FiledNote, folderName: string, changedAt: number): boolean {
-		return this.files.writtenAt(this.folderPath(folderName), note) >= (changedAt + 1) * 1000;
+		return this.files.writtenAt(this._folderPath(folderName), note) >= (changedAt + 1) * 1000;
 	}
 	deleteNote(note: FiledNote): void {
 		if (this.base) this.files.remove(this.files.of([note]));
@@ -61,13 +61,13 @@ export class MarkdownMirror {
 	}
 
 	ensureFolder(name: string): void {
-		if (this.base) mkdirSync(this.folderPath(name), { recursive: true });
+		if (this.base) mkdirSync(this._folderPath(name), { recursive: true });
 	}
 
 	/** The directory moves whole when it holds nothing but note files; otherwise they leave the user's own behind. */
 	renameFolder(oldName: string, newName: string): void {
 		if (!this.base) return;
-		const [from, to] = [this.folderPath(oldName), this.folderPath(newName)];
+		const [from, to] = [this._folderPath(oldName), this._folderPath(newName)];
 		if (!existsSync(from)) return;
 		const files = readdirSync(from).map((name) => join(from, name));
 		const isFree = !existsSync(to) || identityOf(from) === identityOf(to); // another spelling of the same directory
@@ -85,7 +85,7 @@ export class MarkdownMirror {
 
 	deleteFolder(name: string, notes: readonly FiledNote[]): void {
 		if (!this.base) return;
-		const folder = this.folderPath(name);
+		const folder = this._folderPath(name);
 		this.files.remove(this.files.of(notes));
 		if (existsSync(folder)) removeIfEmpty(folder);
 	}
@@ -96,7 +96,7 @@ export class MarkdownMirror {
 		return this.files.of([note]).toSorted((a, b) => a.length - b.length)[0] ?? null;
 	}
 	getFolderPath(name: string): string | null {
-		const folder = this.base && this.folderPath(name);
+		const folder = this.base && this._folderPath(name);
 		return folder && existsSync(folder) ? folder : null;
 	}
 
@@ -104,8 +104,8 @@ export class MarkdownMirror {
 	 * Several computers may write into one folder. Their notes have the same numbers and, untitled, the same names: whoever
 	 * comes second leaves the other's file where it is.
 	 */
-	private placeOf(note: NoteItem, folderName: string): { note: string; transcript: string } {
-		const folder = this.folderPath(folderName);
+	private _placeOf(note: NoteItem, folderName: string): { note: string; transcript: string } {
+		const folder = this._folderPath(folderName);
 		mkdirSync(folder, { recursive: true });
 		const plain = join(folder, noteFileName(note));
 		const isTaken = isWrittenByMirror(plain) && !isWrittenByMirror(plain, note);
@@ -117,7 +117,7 @@ export class MarkdownMirror {
 	}
 
 	/** Always a directory right below the base, never the base itself. */
-	private folderPath(name: string): string {
+	private _folderPath(name: string): string {
 		const folder = assertPathUnderBase(this.base, name === "." ? "_" : directoryName(name));
 		if (dirname(folder) !== this.base) throw new Error("Path escapes note-files base directory");
 		return folder;

@@ -54,9 +54,9 @@ export class MirrorFiles {
 
 	/** In any folder. */
 	of(notes: readonly FiledNote[]): string[] {
-		return this.listFolders().flatMap((folder) => this.filesIn(folder, notes));
+		return this._listFolders().flatMap((folder) => this._filesIn(folder, notes));
 	}
-	private listFolders(): readonly string[] {
+	private _listFolders(): readonly string[] {
 		const changed = changedMs(this.base);
 		if (this.folders?.changedMs === changed) return this.folders.paths;
 		const paths = foldersIn(this.base);
@@ -64,8 +64,8 @@ export class MirrorFiles {
 		this.folders = isSettled ? { changedMs: changed, paths } : undefined;
 		return paths;
 	}
-	private filesIn(folder: string, notes: readonly FiledNote[]): string[] {
-		const names = this.list(folder);
+	private _filesIn(folder: string, notes: readonly FiledNote[]): string[] {
+		const names = this._list(folder);
 		return notes.flatMap((note) =>
 			[...(names.get(note.id) ?? [])]
 				.map((name) => join(folder, name))
@@ -75,13 +75,13 @@ export class MirrorFiles {
 
 	/** When the oldest of the note's files in that folder was written, in milliseconds; 0 when there is none. */
 	writtenAt(folder: string, note: FiledNote): number {
-		const files = this.filesIn(folder, [note]);
+		const files = this._filesIn(folder, [note]);
 		return files.length > 0 ? Math.min(...files.map(changedMs)) : 0;
 	}
 
 	write(file: string, text: string, note: FiledNote): void {
 		// Listed before: what others changed would pass for our own change afterwards.
-		this.list(dirname(file));
+		this._list(dirname(file));
 		const part = `${file}.${randomUUID()}.part`;
 		try {
 			// By chance there is another file of that very name.
@@ -92,18 +92,18 @@ export class MirrorFiles {
 		} finally {
 			rmSync(part, { force: true });
 		}
-		this.change(file, addTo);
+		this._change(file, addTo);
 	}
 
 	/** Only files that `of` has just named. */
 	remove(files: readonly string[]): void {
 		for (const file of files) {
 			rmSync(file, { force: true });
-			this.change(file, (names, id, name) => names.get(id)?.delete(name));
+			this._change(file, (names, id, name) => names.get(id)?.delete(name));
 		}
 	}
 
-	private change(file: string, apply: (names: NamesByNote, id: number, name: string) => void): void {
+	private _change(file: string, apply: (names: NamesByNote, id: number, name: string) => void): void {
 		const listing = this.listings.get(dirname(file));
 		const id = noteIdOf(basename(file));
 		if (!listing || id === null) return;
@@ -111,7 +111,7 @@ export class MirrorFiles {
 		listing.changedMs = changedMs(dirname(file));
 	}
 
-	private list(folder: string): NamesByNote {
+	private _list(folder: string): NamesByNote {
 		const changed = changedMs(folder);
 		const known = this.listings.get(folder);
 		if (known?.changedMs === changed) return known.names;

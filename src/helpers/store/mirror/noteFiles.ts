@@ -84,23 +84,23 @@ export class NoteFiles {
 			this.isFailureKnown ||= this.tellFailure(base); // the settings may have come from another home folder
 			throw error;
 		}
-		if (isWanted) await this.catchUp();
+		if (isWanted) await this._catchUp();
 	}
 
 	async setEnabled(isEnabled: boolean, customPath?: string, { skipRebuild = false } = {}): Promise<void> {
 		this.isEnabled = isEnabled;
 		if (!isEnabled) return;
-		await this.use(this.checkPath(customPath || this.defaultPath));
-		if (!skipRebuild) await this.begin();
+		await this._use(this.checkPath(customPath || this.defaultPath));
+		if (!skipRebuild) await this._begin();
 	}
 
 	/** Where a folder takes no files the former one stays in use, as the settings go on saying. */
 	async setPath(path: string): Promise<void> {
-		this.assertEnabled();
+		this._assertEnabled();
 		const former = this.base;
 		try {
-			await this.use(this.checkPath(path));
-			await this.begin();
+			await this._use(this.checkPath(path));
+			await this._begin();
 		} catch (error) {
 			this.base = former;
 			throw error;
@@ -108,20 +108,20 @@ export class NoteFiles {
 	}
 
 	/** A folder that doesn't take the first note is refused. Years of notes take minutes, and nobody waits for the others. */
-	private async begin(): Promise<void> {
+	private async _begin(): Promise<void> {
 		const [first] = this.store.getNotesAfter(0, 1);
-		const failure = first && (await this.copy(first));
+		const failure = first && (await this._copy(first));
 		if (failure) throw new Error(failure.error);
-		inBackground(this.log, "The Markdown copies", this.catchUp());
+		inBackground(this.log, "The Markdown copies", this._catchUp());
 	}
 
-	private async use(base: string): Promise<void> {
+	private async _use(base: string): Promise<void> {
 		this.base = base;
-		await this.ask("init", base);
-		const used = this.usedFolders();
+		await this._ask("init", base);
+		const used = this._usedFolders();
 		if (!used.includes(base)) this.store.setAppMeta(USED_FOLDERS, JSON.stringify([...used, base]));
 	}
-	private usedFolders(): string[] {
+	private _usedFolders(): string[] {
 		const stored = this.store.getAppMeta(USED_FOLDERS);
 		const { noteFilesPath } = this.store.getKeptSettings();
 		const latest = noteFilesPath ? [resolve(noteFilesPath)] : []; // earlier versions remembered no other
@@ -129,7 +129,7 @@ export class NoteFiles {
 		// The data folder may have been copied or moved, and our own lies in it.
 		return existsSync(this.defaultPath) ? [...new Set([this.defaultPath, ...chosen])] : chosen;
 	}
-	private async ask<O extends keyof MarkdownMirror>(
+	private async _ask<O extends keyof MarkdownMirror>(
 		operation: O,
 		...args: Parameters<MarkdownMirror[O]>
 	): Promise<ReturnType<MarkdownMirror[O]>> {
@@ -138,19 +138,19 @@ export class NoteFiles {
 	}
 	/** All that was asked for until now is done, as far as it can be. */
 	async finish(): Promise<void> {
-		if (this.base) await this.ask("getBasePath");
+		if (this.base) await this._ask("getBasePath");
 	}
 
 	/** Writes every note; deletes nothing. Rejects when one could not be written, after trying them all. */
 	async rebuild(): Promise<void> {
-		this.assertEnabled();
+		this._assertEnabled();
 		if (!this.base) this.checkPath(this.store.getKeptSettings().noteFilesPath); // says why it is refused
 		let count = 0;
 		let failure: Failure | void = undefined;
 		let last: NoteItem | undefined;
 		do {
 			const notes = this.store.getNotesAfter(last?.id ?? 0, BATCH);
-			for (const note of notes) failure = (await this.copy(note)) ?? failure;
+			for (const note of notes) failure = (await this._copy(note)) ?? failure;
 			count += notes.length;
 			last = notes.at(-1);
 		} while (last && this.isEnabled);
@@ -160,7 +160,7 @@ export class NoteFiles {
 	}
 
 	/** Notes whose files are missing or older: they changed while nobody wrote files, or these could not be written. */
-	private async catchUp(): Promise<void> {
+	private async _catchUp(): Promise<void> {
 		const turn = ++this.catchUps;
 		let count = 0;
 		let isAnyMissing = false;
@@ -168,10 +168,10 @@ export class NoteFiles {
 		for (const { id, created_at, folder_id, changedAt } of this.store.getNoteTimes()) {
 			if (!this.isEnabled || turn !== this.catchUps) return;
 			const folder = this.store.getFolderName(folder_id);
-			if (areWhole && (await this.ask("isUpToDate", { id, created_at }, folder, changedAt))) continue;
+			if (areWhole && (await this._ask("isUpToDate", { id, created_at }, folder, changedAt))) continue;
 			const note = this.store.getNote(id);
 			if (!note || note.deleted_at) continue; // deleted meanwhile
-			isAnyMissing = !(await this.isWritten(note)) || isAnyMissing;
+			isAnyMissing = !(await this._isWritten(note)) || isAnyMissing;
 			count++;
 		}
 		if (!areWhole && !isAnyMissing) this.store.setAppMeta(ARE_WHOLE, 1);
@@ -181,34 +181,34 @@ export class NoteFiles {
 	/** A failure is told, and made up for as soon as another note can be written. */
 	async write(note: NoteItem): Promise<void> {
 		if (!this.base) return; // the chosen folder is refused, as its owner has heard
-		const isWritten = await this.isWritten(note);
+		const isWritten = await this._isWritten(note);
 		const isBack = isWritten && this.isBehind;
 		this.isBehind = !isWritten;
-		if (isBack) await this.catchUp();
+		if (isBack) await this._catchUp();
 	}
-	private async isWritten(note: NoteItem): Promise<boolean> {
-		const hasFailed = (await this.copy(note)) !== undefined;
+	private async _isWritten(note: NoteItem): Promise<boolean> {
+		const hasFailed = (await this._copy(note)) !== undefined;
 		this.isFailureKnown = hasFailed && (this.isFailureKnown || this.tellFailure(this.base ?? ""));
 		return !hasFailed;
 	}
-	private copy(stored: NoteItem): Promise<Failure | void> {
+	private _copy(stored: NoteItem): Promise<Failure | void> {
 		const { id, folder_id, parent_note_id } = stored;
 		const transcript = hasTranscript(stored.transcript) ? stored.transcript : null;
 		const note = { ...stored, transcript };
-		return this.change("Failed to write note file", { id }, async () => {
+		return this._change("Failed to write note file", { id }, async () => {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
 			const content = wholeNoteText(note, this.store.getShownBrews(note));
 			const spoken = transcript && transcriptFileText(note, folder, speakerLabels(this.store, id));
 			await Promise.all([
-				spoken && this.ask("writeTranscript", note, folder, spoken),
-				this.ask("writeNote", { ...note, content }, folder, parent?.title),
+				spoken && this._ask("writeTranscript", note, folder, spoken),
+				this._ask("writeNote", { ...note, content }, folder, parent?.title),
 			]);
 		});
 	}
 	async remove(id: number): Promise<void> {
-		await this.change("Failed to delete note file", { id }, () =>
-			this.ask("deleteNote", this.store.getNote(id) ?? { id }),
+		await this._change("Failed to delete note file", { id }, () =>
+			this._ask("deleteNote", this.store.getNote(id) ?? { id }),
 		);
 	}
 	/**
@@ -216,28 +216,28 @@ export class NoteFiles {
 	 * were recorded there who believe them deleted.
 	 */
 	async forget(notes: readonly FiledNote[]): Promise<void> {
-		const folders = this.usedFolders();
+		const folders = this._usedFolders();
 		if (notes.length === 0 || folders.length === 0) return;
 		await this.askMirror({ base: null, operation: "deleteFrom", args: [folders, notes] });
 	}
 	async createFolder(name: string): Promise<void> {
-		await this.change("Failed to ensure folder", { name }, () => this.ask("ensureFolder", name));
+		await this._change("Failed to ensure folder", { name }, () => this._ask("ensureFolder", name));
 	}
 	async renameFolder(oldName: string, newName: string): Promise<void> {
-		await this.change("Failed to rename folder", { oldName, newName }, () =>
-			this.ask("renameFolder", oldName, newName),
+		await this._change("Failed to rename folder", { oldName, newName }, () =>
+			this._ask("renameFolder", oldName, newName),
 		);
 	}
 	async removeFolder(name: string, notes: readonly FiledNote[]): Promise<void> {
-		await this.change("Failed to delete folder", { name }, () => this.ask("deleteFolder", name, notes));
+		await this._change("Failed to delete folder", { name }, () => this._ask("deleteFolder", name, notes));
 	}
 
 	/** Also while switched off: the files are still there. */
 	async pathOf(noteId: number): Promise<string | null> {
-		return this.base && this.ask("getNotePath", this.store.getNote(noteId) ?? { id: noteId });
+		return this.base && this._ask("getNotePath", this.store.getNote(noteId) ?? { id: noteId });
 	}
 	async folderPath(name: string): Promise<string | null> {
-		return this.base && this.ask("getFolderPath", name);
+		return this.base && this._ask("getFolderPath", name);
 	}
 
 	/** Only what the application wrote, and only in its own place: a folder that the user chose is the user's. */
@@ -253,7 +253,7 @@ export class NoteFiles {
 		}
 	}
 
-	private async change(failure: string, about: object, run: () => Promise<void>): Promise<Failure | void> {
+	private async _change(failure: string, about: object, run: () => Promise<void>): Promise<Failure | void> {
 		if (this.isEnabled && this.base) return attempt(this.log, { failure, scope: "note-files", about }, run);
 		this.log.debug("Mirror write skipped: no folder is in use", undefined, "note-files");
 	}
@@ -261,7 +261,7 @@ export class NoteFiles {
 	checkPath(path: string): string {
 		return assertValidNoteFilesPath(path, { approvedPath: this.base ?? this.defaultPath });
 	}
-	private assertEnabled(): void {
+	private _assertEnabled(): void {
 		if (!this.isEnabled) throw new Error("Note files not enabled");
 	}
 }

@@ -56,17 +56,17 @@ export class TableRows {
 		const kind = kindOf(page, number);
 		if (kind !== INNER && kind !== LEAF) return;
 		this.used.add(number);
-		if (kind === INNER) for (const child of this.childrenOf(page, number)) yield* this.below(child);
+		if (kind === INNER) for (const child of this._childrenOf(page, number)) yield* this.below(child);
 		else
 			for (const cell of cellsOf(page, number)) {
-				const row = attempt(() => this.readRow(page, cell));
+				const row = attempt(() => this._readRow(page, cell));
 				if (row) yield row;
 			}
 	}
 
 	/** Rows that nothing leads to any more, each group of one table. */
 	*lost(): Generator<Generator<Row>> {
-		this.skipFreePages();
+		this._skipFreePages();
 		const kinds = new Map<number, number>();
 		const children = new Set<number>();
 		for (let number = 1; number <= this.file.pageCount; number++) {
@@ -75,7 +75,7 @@ export class TableRows {
 			const kind = kindOf(page, number);
 			if (kind !== INNER && kind !== LEAF) continue;
 			kinds.set(number, kind);
-			if (kind === INNER) for (const child of this.childrenOf(page, number)) children.add(child);
+			if (kind === INNER) for (const child of this._childrenOf(page, number)) children.add(child);
 		}
 		const tops = [...kinds.keys()].filter((number) => !children.has(number));
 		// A leaf on its own can be an older copy of one that still hangs somewhere.
@@ -83,13 +83,13 @@ export class TableRows {
 			for (const top of tops) if (kinds.get(top) === kind) yield this.below(top);
 	}
 
-	private childrenOf(page: Buffer, number: number): number[] {
+	private _childrenOf(page: Buffer, number: number): number[] {
 		const cells = cellsOf(page, number).map((cell) => attempt(() => page.readUInt32BE(cell)) ?? 0);
 		return [...cells, page.readUInt32BE(startOf(number) + 8)];
 	}
 
 	/** They hold what was deleted. */
-	private skipFreePages(): void {
+	private _skipFreePages(): void {
 		const { pageCount } = this.file;
 		let trunk = this.file.page(1).readUInt32BE(32);
 		while (trunk > 0 && trunk <= pageCount && !this.used.has(trunk)) {
@@ -101,14 +101,14 @@ export class TableRows {
 		}
 	}
 
-	private readRow(page: Buffer, cell: number): Row {
+	private _readRow(page: Buffer, cell: number): Row {
 		const size = readNumber(page, cell);
 		const id = readNumber(page, size.end);
-		return { id: id.value, values: readValues(this.readAll(page, id.end, Number(size.value))) };
+		return { id: id.value, values: readValues(this._readAll(page, id.end, Number(size.value))) };
 	}
 
 	/** A long row goes on in other pages, each of which names the next. */
-	private readAll(page: Buffer, start: number, size: number): Buffer {
+	private _readAll(page: Buffer, start: number, size: number): Buffer {
 		const { usable, pageCount } = this.file;
 		const [most, least] = [usable - 35, Math.floor(((usable - 12) * 32) / 255) - 23];
 		if (size <= most) return page.subarray(start, start + size);

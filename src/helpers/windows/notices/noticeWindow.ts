@@ -79,7 +79,7 @@ export class NoticeWindow<C extends DataChannel> {
 	ready(height?: number): void {
 		const window = this.live;
 		if (!window) return;
-		if (!this.isReady) this.findRoom(window, height);
+		if (!this.isReady) this._findRoom(window, height);
 		this.isReady = true;
 		this.kind.appear(window);
 	}
@@ -87,10 +87,10 @@ export class NoticeWindow<C extends DataChannel> {
 	giveWay(): void {
 		const window = this.live;
 		const isInTheWay = (rect: Rect) => window && overlap(rect, window.bounds);
-		if (window && this.isReady && this.kind.findKeptFree?.().some(isInTheWay)) this.findRoom(window);
+		if (window && this.isReady && this.kind.findKeptFree?.().some(isInTheWay)) this._findRoom(window);
 	}
 	/** Below the notices that stand there already. */
-	private findRoom(window: ShellWindow, wantedHeight = 0): void {
+	private _findRoom(window: ShellWindow, wantedHeight = 0): void {
 		const { manager, shell } = this.ctx;
 		const { bounds } = window;
 		const others = NOTICES.flatMap((field) => {

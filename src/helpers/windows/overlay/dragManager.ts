@@ -32,8 +32,8 @@ export class DragManager {
 		const { target } = this;
 		if (!target || target.isDestroyed) return { success: false, message: "Window not available" };
 		const grip = { x: pressed.x - target.bounds.x, y: pressed.y - target.bounds.y };
-		const follow = () => this.follow(target, grip);
-		this.letGo();
+		const follow = () => this._follow(target, grip);
+		this._letGo();
 		this.drag = { follow, timer: setInterval(follow, MOVE_MS) };
 		this.log.debug("🖱️ Window drag started", undefined, "window");
 		return { success: true };
@@ -41,22 +41,22 @@ export class DragManager {
 
 	async stopWindowDrag(): Promise<WindowOutcome> {
 		this.drag?.follow(); // a quick one is over before we have looked once
-		this.letGo();
+		this._letGo();
 		this.log.debug("🖱️ Window drag stopped", undefined, "window");
 		return { success: true };
 	}
 
 	cleanup(): void {
-		this.letGo();
+		this._letGo();
 		this.target = null;
 	}
 
-	private letGo(): void {
+	private _letGo(): void {
 		clearInterval(this.drag?.timer);
 		this.drag = null;
 	}
 
-	private follow(window: ShellWindow, grip: Point): void {
+	private _follow(window: ShellWindow, grip: Point): void {
 		try {
 			const { screen } = this.desktop;
 			const pointer = screen.cursor();
@@ -65,7 +65,7 @@ export class DragManager {
 			window.setBounds({ x, y });
 		} catch (error) {
 			this.log.error("Error updating window position:", error);
-			this.letGo();
+			this._letGo();
 		}
 	}
 }

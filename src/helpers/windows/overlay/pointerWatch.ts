@@ -28,7 +28,7 @@ export class PointerWatch {
 	/** Also looks at once when the pill has changed. */
 	start(): void {
 		clearTimeout(this.timer);
-		this.look();
+		this._look();
 	}
 
 	stop(): void {
@@ -36,12 +36,12 @@ export class PointerWatch {
 		this.isInside = false;
 	}
 
-	private look(): void {
+	private _look(): void {
 		const [place, pill] = [this.cursor(), this.pill()];
 		const isStill = place.x === this.last?.x && place.y === this.last.y;
 		this.last = place;
 		const pauseMs = isStill ? STILL_PAUSE_MS : pointerPauseMs(place, pill);
-		this.timer = setTimeout(() => this.look(), pauseMs).unref();
+		this.timer = setTimeout(() => this._look(), pauseMs).unref();
 		const isLost = this.canLosePointer && this.stillMs >= LOST_MS;
 		this.stillMs = isStill ? this.stillMs + pauseMs : 0;
 		const isInside = !isLost && isPointInRect(place, pill);

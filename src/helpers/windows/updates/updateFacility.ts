@@ -80,17 +80,17 @@ export class UpdateFacility {
 
 	/** Once it runs, the application has to quit. */
 	async install(): Promise<void> {
-		await once(this.startInstaller(SILENT, RUN_AFTERWARDS), "spawn");
+		await once(this._startInstaller(SILENT, RUN_AFTERWARDS), "spawn");
 	}
 	/** For a process that has no time to wait. */
 	installOnQuit(): void {
 		if (!this.installerPath) return;
-		this.startInstaller(SILENT).on("error", (error) =>
+		this._startInstaller(SILENT).on("error", (error) =>
 			this.parts.log.error("Installing the update failed", error),
 		);
 	}
 
-	private startInstaller(...args: string[]) {
+	private _startInstaller(...args: string[]) {
 		if (!this.installerPath) throw new Error("No update available to install");
 		const installer = startProcess(this.installerPath, args, { detached: true, stdio: "ignore" });
 		installer.unref();

@@ -40,13 +40,13 @@ export class AnswerOnScreen {
 	write(words: () => string): void {
 		if (!this.message.isStreaming) return;
 		this.words = words;
-		if (this.pause === undefined) this.drawWords();
+		if (this.pause === undefined) this._drawWords();
 	}
-	private drawWords(): void {
+	private _drawWords(): void {
 		this.pause = undefined;
 		if (!this.words) return;
 		this.update({});
-		this.pause = setTimeout(() => this.drawWords(), FRAME_MS);
+		this.pause = setTimeout(() => this._drawWords(), FRAME_MS);
 	}
 	startStep({ id, name, args }: ToolCall): void {
 		const step: MessageToolCall = { id, name, arguments: JSON.stringify(args), status: "executing" };

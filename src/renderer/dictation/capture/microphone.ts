@@ -32,8 +32,8 @@ export class Microphone {
 	 * none, when the wanted one is unplugged, behind a closed lid or taken by another program.
 	 */
 	async open({ orSelected = false, orDefault = true } = {}): Promise<MediaStream> {
-		if (this.settings().preferBuiltInMic && !this.builtInId) await this.lookUp();
-		const deviceId = this.choose(orSelected);
+		if (this.settings().preferBuiltInMic && !this.builtInId) await this._lookUp();
+		const deviceId = this._choose(orSelected);
 		try {
 			return await openDevice(deviceId);
 		} catch (error) {
@@ -50,7 +50,7 @@ export class Microphone {
 		const isBuiltIn = ({ deviceId, label }: MediaDeviceInfo) =>
 			!isSystemDefault(deviceId) && isBuiltInMicrophone(label);
 		this.builtInId = inputs.find(isBuiltIn)?.deviceId;
-		const chosen = this.choose(orSelected);
+		const chosen = this._choose(orSelected);
 		return (
 			inputs.find(({ deviceId }) => deviceId === chosen) ??
 			inputs.find(({ deviceId }) => isSystemDefault(deviceId)) ??
@@ -59,13 +59,13 @@ export class Microphone {
 	}
 
 	/** The built-in microphone where it is preferred, else the selected one; undefined stands for the system's default. */
-	private choose(orSelected: boolean): string | undefined {
+	private _choose(orSelected: boolean): string | undefined {
 		const { preferBuiltInMic, selectedMicDeviceId } = this.settings();
 		const selected = selectedMicDeviceId || undefined;
 		if (!preferBuiltInMic) return selected;
 		return this.builtInId ?? (orSelected ? selected : undefined);
 	}
-	private async lookUp(): Promise<void> {
+	private async _lookUp(): Promise<void> {
 		try {
 			this.pick(await listInputs());
 		} catch (error) {

@@ -55,35 +55,35 @@ export class RecordedMicrophone {
 	/** Rejects when none can be opened. */
 	start(): Promise<MediaStream> {
 		const { orSelected } = this.recorder;
-		const first = this.needs.microphone.open({ orSelected }).then((stream) => this.take(stream, 0));
+		const first = this.needs.microphone.open({ orSelected }).then((stream) => this._take(stream, 0));
 		this.turn = first.catch(() => {});
-		this.owner.hold(onDeviceChange(this.look));
-		const unsubscribe = useSettingsStore.subscribe(this.look);
+		this.owner.hold(onDeviceChange(this._look));
+		const unsubscribe = useSettingsStore.subscribe(this._look);
 		this.owner.hold(() => {
 			unsubscribe(); // answers, whatever its type says
 		});
 		this.owner.hold(
 			this.needs.bridge.onSoundServerChanged(() => {
 				this.moves++;
-				this.look();
+				this._look();
 			}),
 		);
-		const timer = setInterval(this.look, LOOK_MS);
+		const timer = setInterval(this._look, LOOK_MS);
 		this.owner.hold(() => clearInterval(timer));
 		return first;
 	}
 
-	private readonly look = (): void => {
+	private readonly _look = (): void => {
 		this.turn = this.turn
-			.then(() => this.compare())
+			.then(() => this._compare())
 			.catch((error: unknown) => logger.error("Looking for the microphone failed", error, "audio"));
 	};
-	private async compare(): Promise<void> {
+	private async _compare(): Promise<void> {
 		if (this.owner.isReleased) return;
 		const { orSelected } = this.recorder;
 		const inputs = await listInputs();
 		const wanted = this.needs.microphone.pick(inputs, { orSelected });
-		if (!wanted) return this.lose();
+		if (!wanted) return this._lose();
 		const { recorded, moves } = this;
 		// A sound server gives the place of one that is gone to another source, at worst to what the computer plays. Only who
 		// hears its default is led back.
@@ -95,14 +95,14 @@ export class RecordedMicrophone {
 			if (!isSystemDefault(wanted.deviceId) || recorded.groupId === wanted.groupId) return;
 		}
 		try {
-			await this.take(await this.needs.microphone.open({ orSelected, orDefault: !isGood }), moves);
+			await this._take(await this.needs.microphone.open({ orSelected, orDefault: !isGood }), moves);
 		} catch (error) {
-			if (!isGood) return this.lose(error);
+			if (!isGood) return this._lose(error);
 			logger.debug("The wanted microphone can't be opened yet", { error: errorMessage(error) }, "audio");
 		}
 	}
 
-	private async take(stream: MediaStream, moves: number): Promise<MediaStream> {
+	private async _take(stream: MediaStream, moves: number): Promise<MediaStream> {
 		const before = this.recorded;
 		const input = new Holder();
 		this.owner.hold(() => input.release());
@@ -110,9 +110,9 @@ export class RecordedMicrophone {
 			for (const track of stream.getTracks()) track.stop();
 		});
 		const [track] = stream.getAudioTracks();
-		track?.addEventListener("ended", this.look);
+		track?.addEventListener("ended", this._look);
 		// The browser never lets go of an opened track, which would keep the sound in memory.
-		input.hold(() => track?.removeEventListener("ended", this.look));
+		input.hold(() => track?.removeEventListener("ended", this._look));
 		const { deviceId, sampleRate, channelCount } = track?.getSettings() ?? {};
 		const waitMs = before?.track?.readyState === "live" ? BREAKING_IN_MS : 0;
 		const ready = new Promise<void>((resolve) => (waitMs ? setTimeout(resolve, waitMs) : resolve()));
@@ -128,7 +128,7 @@ export class RecordedMicrophone {
 		logger.info("Recording with microphone", details, "audio");
 		return stream;
 	}
-	private lose(error?: unknown): void {
+	private _lose(error?: unknown): void {
 		const { recorded } = this;
 		this.recorded = null;
 		if (recorded) this.recorder.onLost(error);

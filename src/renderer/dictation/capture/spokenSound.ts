@@ -31,9 +31,9 @@ export class SpokenSound {
 
 	/** `sound` is all that was said so far. Answers whether all of it is on the disk. */
 	keep(sound: Blob): Promise<boolean> {
-		return this.inTurn(() => this.send(sound));
+		return this._inTurn(() => this._send(sound));
 	}
-	private async send(sound: Blob): Promise<boolean> {
+	private async _send(sound: Blob): Promise<boolean> {
 		let before = -1;
 		while (this.isWanted() && this.kept < sound.size && this.kept !== before) {
 			before = this.kept;
@@ -47,8 +47,8 @@ export class SpokenSound {
 
 	/** The recording has ended, and belongs to this row from now on. Answers whether its sound does. */
 	store(transcriptionId: number, sound: Blob, metadata: AudioMetadata): Promise<boolean> {
-		return this.inTurn(async () => {
-			if (this.isStored || !(await this.send(sound))) return this.isStored;
+		return this._inTurn(async () => {
+			if (this.isStored || !(await this._send(sound))) return this.isStored;
 			const { success } = await this.bridge.storeSpokenSound(this.recording, transcriptionId, metadata);
 			this.isStored = success;
 			if (!success) this.kept = 0; // the main process will say what is there
@@ -56,7 +56,7 @@ export class SpokenSound {
 		});
 	}
 
-	private inTurn<T>(act: () => Promise<T>): Promise<T> {
+	private _inTurn<T>(act: () => Promise<T>): Promise<T> {
 		const done = this.work.then(act);
 		this.work = done.catch(() => {}); // whoever asked hears of it
 		return done;

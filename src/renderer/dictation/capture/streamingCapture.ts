@@ -65,7 +65,7 @@ export class StreamingCapture {
 				this.accumulated = text;
 				this.partial = "";
 			}),
-			service.onError((error) => this.fail({ success: false, error })),
+			service.onError((error) => this._fail({ success: false, error })),
 			service.onSessionEnd(() => {
 				this.isWhole = false; // what is said from now on reaches nobody
 			}),
@@ -82,22 +82,22 @@ export class StreamingCapture {
 	): Promise<void> {
 		this.spokenSince = capture.startedAt;
 		// Asked first: sound that comes while the connection is made counts, too.
-		void settle(this.service.start(options)).then((answer) => !answer.success && this.fail(answer));
+		void settle(this.service.start(options)).then((answer) => !answer.success && this._fail(answer));
 		const { stopRecorder } = capture;
 		capture.stopRecorder = () => {
 			void this.finish(); // the service needn't wait for the recorder
 			stopRecorder();
 		};
-		await this.sendSound(capture, stream, context).catch((error: unknown) =>
-			this.fail({ success: false, error: errorMessage(error) }),
+		await this._sendSound(capture, stream, context).catch((error: unknown) =>
+			this._fail({ success: false, error: errorMessage(error) }),
 		);
 		capture.hold(() => {
-			if (capture.phase === "givenUp") return this.discard();
+			if (capture.phase === "givenUp") return this._discard();
 			void this.finish();
-			return this.flush(); // before its microphone closes
+			return this._flush(); // before its microphone closes
 		});
 	}
-	private async sendSound(
+	private async _sendSound(
 		capture: Capture,
 		stream: MediaStream,
 		context: Promise<AudioContext>,
@@ -115,7 +115,7 @@ export class StreamingCapture {
 		this.isWhole = false;
 	}
 
-	private fail(failure: StreamingFailure): void {
+	private _fail(failure: StreamingFailure): void {
 		const isNews = this.isWhole && !this.ending;
 		this.isWhole = false;
 		logger.warn("Streaming provider error", failure, "streaming");
@@ -123,19 +123,19 @@ export class StreamingCapture {
 	}
 
 	/** The last, half-filled frame goes, too. */
-	private flush(): Promise<void> {
+	private _flush(): Promise<void> {
 		this.flushing ??= this.node ? flushCaptureNode(this.node, FLUSH_LIMIT_MS) : Promise.resolve();
 		return this.flushing;
 	}
 
 	/** What was said, once the service has said its last word. */
 	finish(): Promise<HeardLive> {
-		this.ending ??= this.end();
+		this.ending ??= this._end();
 		return this.ending;
 	}
-	private async end(): Promise<HeardLive> {
+	private async _end(): Promise<HeardLive> {
 		const startedAt = performance.now();
-		await this.flush();
+		await this._flush();
 		const missingMs = Math.round(startedAt - this.spokenSince - this.sentMs);
 		if (missingMs > MISSING_LIMIT_MS) this.isWhole = false;
 		this.service.finalize?.();
@@ -151,7 +151,7 @@ export class StreamingCapture {
 		const about = reply.success && "model" in reply ? reply : {};
 		return { ...about, text, isWhole, provider: this.name, durationMs };
 	}
-	private discard(): void {
+	private _discard(): void {
 		this.ending ??= new Promise(() => {}); // nobody asks for it
 		tell("A stream could not be closed", this.service.stop({ discard: true }));
 		void this.subscriptions.dispose();
@@ -187,27 +187,27 @@ export class StreamingDictation {
 			this.context = null; // the next dictation tries again
 			throw error;
 		}
-		const answer = await settle(this.find().service.warmup(this.options()));
+		const answer = await settle(this._find().service.warmup(this._options()));
 		if (!answer.success) logger.debug("Streaming warmup failed", answer, "streaming");
 	}
 
 	/** Where nobody hears it live, the recording is recognised once it has ended. */
 	async begin(capture: Capture, stream: MediaStream): Promise<void> {
 		if (!this.isOn()) return;
-		const { service, name } = this.find();
+		const { service, name } = this._find();
 		capture.live = new StreamingCapture(service, name, (error) => this.onTrouble(error, capture));
 		const context = this.context ?? openAudioContext({ sampleRate: SAMPLE_RATE });
 		this.context = null; // it ends with the capture
-		await capture.live.listen(capture, stream, context, this.options());
+		await capture.live.listen(capture, stream, context, this._options());
 	}
 
-	private find() {
+	private _find() {
 		const { streamingProvider } = this.config ?? {};
 		const hearer = whoHearsLive(this.settings());
 		const choice = { context: "dictation", streamingProvider, hearer } as const;
 		return { service: getStreamingProvider(this.bridge, choice), name: getStreamingProviderName(choice) };
 	}
-	private options(): StreamingSessionOptions {
+	private _options(): StreamingSessionOptions {
 		const settings = this.settings();
 		const { preferredLanguage, customDictionary } = settings;
 		const { model, isByAccount } = whoHearsLive(settings) ?? {};

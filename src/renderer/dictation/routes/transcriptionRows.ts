@@ -27,10 +27,10 @@ export class TranscriptionRows {
 
 	/** The row shows up in its note while recognition still runs. */
 	register(capture: Capture): Promise<CaptureRow | null> {
-		capture.row = this.createRow(capture);
+		capture.row = this._createRow(capture);
 		return capture.row;
 	}
-	private async createRow(capture: Capture): Promise<CaptureRow | null> {
+	private async _createRow(capture: Capture): Promise<CaptureRow | null> {
 		if (!this.settings().dataRetentionEnabled || !capture.audio) return null;
 		try {
 			const { noteId } = capture.target;
@@ -38,7 +38,7 @@ export class TranscriptionRows {
 			const answer = await this.bridge.createPendingTranscription(links);
 			if (!answer?.id) return null;
 			const row = { id: answer.id, hasAudio: false, isClosed: false };
-			await this.storeAudio(capture, row);
+			await this._storeAudio(capture, row);
 			return row;
 		} catch (error) {
 			warn("Failed to register pending recording", error);
@@ -56,7 +56,7 @@ export class TranscriptionRows {
 		clientTranscriptionId?: string,
 	): Promise<number | null> {
 		const { provider, model } = capture.metadata; // known only now, and the sound is stored already
-		const write = () => this.write(capture, { ...outcome, provider, model }, clientTranscriptionId);
+		const write = () => this._write(capture, { ...outcome, provider, model }, clientTranscriptionId);
 		await write();
 		const row = await capture.row;
 		if (!this.settings().dataRetentionEnabled) {
@@ -64,7 +64,7 @@ export class TranscriptionRows {
 			await this.discard(capture); // it may have been switched off since the recorder stopped
 			return null;
 		}
-		if (!row?.isClosed || !row.hasAudio) this.onWaiting(this.writeLater(capture, outcome, write));
+		if (!row?.isClosed || !row.hasAudio) this.onWaiting(this._writeLater(capture, outcome, write));
 		return row?.hasAudio ? row.id : null;
 	}
 
@@ -80,7 +80,7 @@ export class TranscriptionRows {
 	}
 
 	/** Until then it stays in memory, the sound only as long as it isn't recognised. */
-	private async writeLater(
+	private async _writeLater(
 		capture: Capture,
 		{ status }: TranscriptionOutcome,
 		write: () => Promise<void>,
@@ -100,14 +100,14 @@ export class TranscriptionRows {
 		return row?.hasAudio && status === "failed" ? row.id : null;
 	}
 
-	private async write(
+	private async _write(
 		capture: Capture,
 		outcome: TranscriptionOutcome,
 		clientTranscriptionId?: string,
 	): Promise<void> {
 		const known = await capture.row;
 		if (!this.settings().dataRetentionEnabled) return;
-		const row = known ?? (await this.insert(capture, outcome, clientTranscriptionId));
+		const row = known ?? (await this._insert(capture, outcome, clientTranscriptionId));
 		if (!row) return;
 		if (!row.isClosed) {
 			row.isClosed = true; // at once: a second outcome may come while this one is written
@@ -118,10 +118,10 @@ export class TranscriptionRows {
 				row.isClosed = false;
 			}
 		}
-		await this.storeAudio(capture, row);
+		await this._storeAudio(capture, row);
 	}
 
-	private async insert(
+	private async _insert(
 		capture: Capture,
 		{ text = "", rawText, ...outcome }: TranscriptionOutcome,
 		clientTranscriptionId = capture.spoken?.id,
@@ -140,7 +140,7 @@ export class TranscriptionRows {
 	}
 
 	/** What couldn't be stored when the recorder stopped is tried again with the outcome. */
-	private async storeAudio(capture: Capture, row: CaptureRow): Promise<void> {
+	private async _storeAudio(capture: Capture, row: CaptureRow): Promise<void> {
 		const { audio, spoken, durationMs, metadata } = capture;
 		if (row.hasAudio || !audio || !spoken) return;
 		try {

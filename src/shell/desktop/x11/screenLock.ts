@@ -33,26 +33,26 @@ export class ScreenLock {
 		if (status !== ALREADY_GRABBED) return null;
 		const managed = await connection.readNumbers(root, "_NET_CLIENT_LIST");
 		const [screen, tree, ...frames] = await Promise.all([
-			this.sizeOf(root),
-			this.treeOf(root),
-			...managed.map((window) => this.frameOf(window)),
+			this._sizeOf(root),
+			this._treeOf(root),
+			...managed.map((window) => this._frameOf(window)),
 		]);
 		const above = tree.children.slice(tree.children.findLastIndex((child) => frames.includes(child)) + 1);
-		const sizes = await Promise.all(above.map((child) => this.sizeOf(child)));
+		const sizes = await Promise.all(above.map((child) => this._sizeOf(child)));
 		return above.find((_, at) => isAsLarge(sizes[at], screen)) ?? null;
 	}
-	private async frameOf(window: number): Promise<number> {
-		const { parent } = await this.treeOf(window);
-		return parent === this.connection.root || parent === 0 ? window : this.frameOf(parent);
+	private async _frameOf(window: number): Promise<number> {
+		const { parent } = await this._treeOf(window);
+		return parent === this.connection.root || parent === 0 ? window : this._frameOf(parent);
 	}
 	/** Nothing is known of a window that has just gone. */
-	private treeOf(window: number): Promise<Tree> {
+	private _treeOf(window: number): Promise<Tree> {
 		const { connection } = this;
 		return connection
 			.ask<Tree>((done) => connection.x.QueryTree(window, done))
 			.catch(() => ({ parent: 0, children: [] }));
 	}
-	private sizeOf(window: number): Promise<Size> {
+	private _sizeOf(window: number): Promise<Size> {
 		const { connection } = this;
 		return connection
 			.ask<Size>((done) => connection.x.GetGeometry(window, done))

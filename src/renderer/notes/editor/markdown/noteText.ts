@@ -75,9 +75,9 @@ export class NoteText {
 		this.head = head;
 		this.tail = tail;
 		this.lineBreak = /\r?\n/.exec(markdown)?.[0] ?? "\n";
-		this.blocks = this.remember(pieces);
+		this.blocks = this._remember(pieces);
 		this.first = this.blocks[0];
-		for (const { items } of pieces) this.remember(items);
+		for (const { items } of pieces) this._remember(items);
 		return pieces.length > 0
 			? reading.doc.type.create(
 					null,
@@ -85,7 +85,7 @@ export class NoteText {
 				)
 			: reading.doc;
 	}
-	private remember(pieces: Piece[]): Spelling[] {
+	private _remember(pieces: Piece[]): Spelling[] {
 		let before: Spelling | null = null;
 		let above: Spelling | null = null;
 		return pieces.map(({ node, text, gap }, index) => {
@@ -99,11 +99,11 @@ export class NoteText {
 	}
 
 	write(doc: Node): string {
-		const text = this.join(doc);
-		return this.hasLostLinks(doc) ? this.join(doc) : text;
+		const text = this._join(doc);
+		return this._hasLostLinks(doc) ? this._join(doc) : text;
 	}
 	/** Who writes on behind "[1]: https://…" makes a sentence of it: links that were named by it need their own address. */
-	private hasLostLinks(doc: Node): boolean {
+	private _hasLostLinks(doc: Node): boolean {
 		const names = Object.keys(this.context.references ?? {});
 		if (names.length === 0) return false;
 		const texts = doc.children.map((node) => this.spellings.get(node)?.text ?? "");
@@ -113,13 +113,13 @@ export class NoteText {
 		this.context = context;
 		return true;
 	}
-	private join(doc: Node): string {
+	private _join(doc: Node): string {
 		const head = doc.firstChild && isEmptyLine(doc.firstChild) ? "" : this.head; // or the line's own would follow
 		const places: Spelling[] = [];
 		let above: Spelling | null = null; // empty lines hold no lists apart
 		for (const node of doc.children) {
 			const last = places.at(-1) ?? null;
-			const place = this.place(node, last, above);
+			const place = this._place(node, last, above);
 			if (place.text) above = place;
 			if (last) last.after = place;
 			else this.first = place;
@@ -130,25 +130,25 @@ export class NoteText {
 	}
 
 	/** As it stood, unless it would run together with its new neighbour. */
-	private place(node: Node, last: Spelling | null, above: Spelling | null): Spelling {
-		const known = this.find(node, last);
+	private _place(node: Node, last: Spelling | null, above: Spelling | null): Spelling {
+		const known = this._find(node, last);
 		if (known && known.context !== this.context) {
 			known.context = this.context;
-			if (!this.reads(known.text, node)) known.text = this.spell(node);
+			if (!this._reads(known.text, node)) known.text = this._spell(node);
 		}
 		if (known && known.before === last && known.above === above) return known;
 		const there = last ? last.after : this.first;
 		const replaced = there?.node.type === node.type ? there : undefined;
 		const emptyLine = this.lineBreak.repeat(2);
-		const kept = known?.text ?? this.spellItems(node) ?? this.patch(node, replaced);
-		const text = kept ?? this.spell(node);
+		const kept = known?.text ?? this._spellItems(node) ?? this._patch(node, replaced);
+		const text = kept ?? this._spell(node);
 		let place = { text, gap: last ? known?.gap || replaced?.gap || emptyLine : "" };
-		if (above && !this.areApart(above, place, node)) {
+		if (above && !this._areApart(above, place, node)) {
 			place = { text, gap: emptyLine };
-			if (!this.areApart(above, place, node)) {
+			if (!this._areApart(above, place, node)) {
 				// A model that stopped in the middle has left the code without its end.
-				if (isCode(above.node)) above.text = this.spell(above.node);
-				else place.text = this.spell(node, otherMark(above, node));
+				if (isCode(above.node)) above.text = this._spell(above.node);
+				else place.text = this._spell(node, otherMark(above, node));
 			}
 		}
 		if (known && place.text === known.text && place.gap === known.gap) {
@@ -160,17 +160,17 @@ export class NoteText {
 		if (!known) this.spellings.set(node, spelling);
 		return spelling;
 	}
-	private areApart(last: Spelling, { text, gap }: Pick<Spelling, "text" | "gap">, node: Node): boolean {
+	private _areApart(last: Spelling, { text, gap }: Pick<Spelling, "text" | "gap">, node: Node): boolean {
 		const hasEmptyLine = gap.split("\n").length > 2;
 		const canJoin = isCode(last.node) || (isList(node) && isList(last.node));
 		if (hasEmptyLine && !/^\s/.test(text) && !canJoin) return true;
 		const joined = last.text + (hasEmptyLine ? "\n\n" : gap) + text;
 		const readings = (blocks: Node[]) => blocks.map(readingOf).join();
 		return (
-			readings(this.blocksOf(joined)) === readings([last.text, text].flatMap((part) => this.blocksOf(part)))
+			readings(this._blocksOf(joined)) === readings([last.text, text].flatMap((part) => this._blocksOf(part)))
 		);
 	}
-	private find(node: Node, last: Spelling | null): Spelling | undefined {
+	private _find(node: Node, last: Spelling | null): Spelling | undefined {
 		const known = this.spellings.get(node);
 		if (known) return known;
 		const next = last ? last.after : this.first;
@@ -180,13 +180,13 @@ export class NoteText {
 		return found;
 	}
 	/** Where letters were typed, the signs around them stay. */
-	private patch(node: Node, replaced: Spelling | undefined): string | undefined {
+	private _patch(node: Node, replaced: Spelling | undefined): string | undefined {
 		if (!replaced || replaced.isOurs) return undefined;
 		const guesses = patchSpelling(replaced.text, replaced.node.textContent, node.textContent);
-		return guesses.find((text) => this.says(text, node));
+		return guesses.find((text) => this._says(text, node));
 	}
 	/** The plainest spelling that reads the same. If there is none, as few marks as possible go, links last, and no letter. */
-	private spell(node: Node, mark?: string): string {
+	private _spell(node: Node, mark?: string): string {
 		if (node.type.name === "paragraph" && !node.textContent.trim()) return "";
 		const marked = withWholeWords(
 			mark ? node.type.create({ ...node.attrs, marker: mark }, node.content) : node,
@@ -194,44 +194,44 @@ export class NoteText {
 		for (const change of CHANGES) {
 			const wanted = change(marked);
 			for (const escapes of ESCAPES) {
-				const text = this.toText(wanted, escapes);
-				if (this.says(text, wanted)) return this.withFewerEscapes(text, wanted, escapes);
+				const text = this._toText(wanted, escapes);
+				if (this._says(text, wanted)) return this._withFewerEscapes(text, wanted, escapes);
 			}
 		}
-		return this.toText(withoutMarks(marked, /./), EVERY_SIGN);
+		return this._toText(withoutMarks(marked, /./), EVERY_SIGN);
 	}
 	/** People, models and other programs read it as well. */
-	private withFewerEscapes(text: string, node: Node, escapes: Escapes): string {
+	private _withFewerEscapes(text: string, node: Node, escapes: Escapes): string {
 		if (text.length > LONG_TEXT) return text;
 		for (const sign of escapes.signs) {
 			const fewer = { ...escapes, signs: escapes.signs.replace(sign, "") };
-			const plainer = this.toText(node, fewer);
-			if (this.says(plainer, node)) [text, escapes] = [plainer, fewer];
+			const plainer = this._toText(node, fewer);
+			if (this._says(plainer, node)) [text, escapes] = [plainer, fewer];
 		}
 		return text;
 	}
-	private toText(node: Node, escapes: Escapes): string {
+	private _toText(node: Node, escapes: Escapes): string {
 		const text = writeMarkdown(this.schema.topNodeType.create(null, node), escapes);
 		return text.replaceAll("\n", this.lineBreak);
 	}
-	private says(text: string, node: Node): boolean {
+	private _says(text: string, node: Node): boolean {
 		const references = { ...this.context.references };
-		if (!this.reads(text, node, references)) return false;
+		if (!this._reads(text, node, references)) return false;
 		// "[1]: https://…" would make links of every "[1]" in the note. But no sentence has a picture's name.
 		const known = this.context.references ?? {};
 		return Object.entries(references).every(([name, { href }]) => known[name] || href.startsWith("data:"));
 	}
-	private reads(text: string, node: Node, references?: ReadingContext["references"]): boolean {
+	private _reads(text: string, node: Node, references?: ReadingContext["references"]): boolean {
 		const below = isCode(node) ? ["Words"] : []; // code without its last line would take them in
-		const [only, ...more] = this.blocksOf([text, ...below].join("\n\n"), references);
+		const [only, ...more] = this._blocksOf([text, ...below].join("\n\n"), references);
 		return more.length === below.length && only !== undefined && readingOf(only) === readingOf(node);
 	}
-	private blocksOf(text: string, references = { ...this.context.references }): Node[] {
+	private _blocksOf(text: string, references = { ...this.context.references }): Node[] {
 		return splitBlocks(text, this.reader(text, { references })).pieces.map(({ node }) => node);
 	}
 
 	/** Only the edited items of a list get a new spelling. */
-	private spellItems(list: Node): string | undefined {
+	private _spellItems(list: Node): string | undefined {
 		if (!isList(list) || !list.children.some((item) => this.spellings.has(item))) return undefined;
 		const standard = this.lineBreak.repeat(list.attrs.tight === false ? 2 : 1);
 		let text = "";
@@ -243,14 +243,14 @@ export class NoteText {
 			const start: number = (list.attrs.start ?? 1) + index;
 			const alone = () => list.type.create({ ...list.attrs, start }, item);
 			const words: string =
-				(known && renumbered(known, index, start)) ?? this.patch(alone(), replaced) ?? this.spell(alone());
+				(known && renumbered(known, index, start)) ?? this._patch(alone(), replaced) ?? this._spell(alone());
 			const gap: string = known?.gap || replaced?.gap || standard;
 			text += index > 0 ? gap + words : words;
-			said.push((known ? null : this.blocksOf(words)[0]?.firstChild) ?? item);
+			said.push((known ? null : this._blocksOf(words)[0]?.firstChild) ?? item);
 			const { context } = this;
 			last = known ?? { node: item, index, text: words, gap, context, before: last, after: replaced?.after };
 		}
-		return this.says(text, list.copy(Fragment.from(said))) ? text : undefined;
+		return this._says(text, list.copy(Fragment.from(said))) ? text : undefined;
 	}
 }
 
