@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import type { PasteOptions } from "#bridge/contract/dictation.ts";
 import { dictation, type PasteOutcome } from "#bridge/contract/dictation.ts";
 import { notes } from "#bridge/contract/notes.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
@@ -35,15 +36,7 @@ const FETCH_POLL_MS = 200;
 /** Some window that isn't ours, where the system doesn't tell which. */
 const ANY_OTHER = -1;
 
-export interface PasteTextOptions {
-	/** The text came from a streaming engine: the target is ready sooner. */
-	fromStreaming?: boolean;
-	/** Only false leaves the text on the clipboard. */
-	restoreClipboard?: boolean;
-	/** Without permission to paste, leaving the text on the clipboard counts as done. */
-	allowClipboardFallback?: boolean;
-	/** Where the text was spoken: it goes nowhere else. */
-	place?: DictationPlace | null;
+export interface PasteTextOptions extends PasteOptions {
 	/** The window that asked; under Wayland it can write the clipboard where we can't. */
 	senderPage?: ShellPage;
 }
