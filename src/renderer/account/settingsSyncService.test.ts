@@ -37,7 +37,7 @@ async function open(id = "ada") {
 	const { getSettings, initializeSettings } = await openTestWindow({
 		syncPullSettings: async () => {
 			pulls++;
-			return account;
+			return { ...account, ...(account.settings && { updatedAt: "before" }) };
 		},
 		syncPushSettings: async (settings) => {
 			const answer = pushes();
@@ -111,6 +111,19 @@ test("two computers that learn a word in the same moment keep both", async () =>
 	await vi.advanceTimersByTimeAsync(2000);
 	expect(pushed.at(-1)).toMatchObject({ customDictionary: ["Ada", "Byron"] });
 	expect(getSettings().customDictionary).toEqual(["Ada", "Byron"]);
+});
+
+test("an answer that leaves the settings out for once takes nothing from other computers", async () => {
+	account.settings = { theme: "light" };
+	const { getSettings, service } = await open();
+	await service.pullFromCloud();
+	await vi.advanceTimersByTimeAsync(5000);
+	const stored = pushed.at(-1);
+	account.settings = null;
+	await service.pullFromCloud();
+	account.settings = { ...stored, theme: "dark" };
+	await vi.advanceTimersByTimeAsync(5000);
+	expect([getSettings().theme, pushed.at(-1)?.theme]).toEqual(["dark", "dark"]);
 });
 
 test("an account that was deleted elsewhere gets no settings again", async () => {

@@ -48,8 +48,6 @@ const orLate = (work: Promise<SyncResult>, patienceMs = PATIENCE_MS): Promise<Sy
 		}),
 	]);
 
-const hasUnsent = (owner: string): boolean =>
-	hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, readLocal(), readAgreed(owner));
 const noteSync = (): void => localStorage.setItem(LAST_SYNC, new Date().toISOString());
 
 /** Keeps the settings of this window's user in their account, and brings them to the user's other computers. */
@@ -111,6 +109,11 @@ class SettingsSyncService {
 		return this.canSync() ? session?.access_token : undefined;
 	}
 
+	/** A new account gets all of them. */
+	private _hasUnsent(owner: string): boolean {
+		return !this.seen?.at || hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, readLocal(), readAgreed(owner));
+	}
+
 	private async _pull(): Promise<SyncResult> {
 		const owner = useAccountState.getState().user?.id;
 		if (!owner) return SIGNED_OUT;
@@ -129,13 +132,8 @@ class SettingsSyncService {
 		if (!this.canSync()) return DISABLED; // switched off meanwhile
 		if (!remote && (await isAccountGone())) return SIGNED_OUT;
 		this.seen = { owner, at: updatedAt };
-		if (remote) {
-			this._takeOver(owner, remote, installed, keepsRetention);
-		} else {
-			agreeOn(owner, {}); // a new account gets all of them
-			keepElsewhere({});
-		}
-		if (hasUnsent(owner)) this.debouncedPush();
+		if (remote) this._takeOver(owner, remote, installed, keepsRetention);
+		if (this._hasUnsent(owner)) this.debouncedPush();
 		return { success: true, pulled: remote !== null };
 	}
 	private _takeOver(
@@ -169,7 +167,7 @@ class SettingsSyncService {
 		if (!this.canSync()) return DISABLED;
 		const owner = useAccountState.getState().user?.id;
 		if (!owner || this.seen?.owner !== owner) return SIGNED_OUT;
-		if (!hasUnsent(owner)) return { success: true };
+		if (!this._hasUnsent(owner)) return { success: true };
 		const found = await this._pull(); // another computer may have written since, and what it changed must stay
 		if (!found.success) return found;
 		const local = readLocal();
@@ -185,6 +183,7 @@ class SettingsSyncService {
 		if (!answer.success && answer.code === "CHANGED_ELSEWHERE" && triesLeft > 1)
 			return this._push(triesLeft - 1);
 		if (!answer.success) throw new Error(answer.error);
+		this.seen.at = answer.updatedAt;
 		agreeOn(owner, local);
 		noteSync();
 		logger.info("Settings pushed to cloud", undefined, scope);
