@@ -126,6 +126,23 @@ test("an answer that leaves the settings out for once takes nothing from other c
 	expect([getSettings().theme, pushed.at(-1)?.theme]).toEqual(["dark", "dark"]);
 });
 
+test("nothing changes by itself while somebody speaks: their key has to end what it began", async () => {
+	account.settings = { dictationDestination: "note" };
+	const { getSettings, service } = await open();
+	await service.pullFromCloud();
+	const { useRunningRecordings } = await import("#renderer/meetings/runningRecordings.ts");
+	useRunningRecordings.setState(
+		[{ id: 1, noteId: null, by: "overlay", isConversation: false, startedAt: 0 }],
+		true,
+	);
+	account.settings = { dictationDestination: "paste" };
+	await vi.advanceTimersByTimeAsync(300_000);
+	expect(getSettings().dictationDestination).toBe("note");
+	useRunningRecordings.setState([], true);
+	await vi.advanceTimersByTimeAsync(300_000);
+	expect(getSettings().dictationDestination).toBe("paste");
+});
+
 test("an account that was deleted elsewhere gets no settings again", async () => {
 	account.settings = { theme: "dark" };
 	const { getSettings, service } = await open();

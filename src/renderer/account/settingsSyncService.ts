@@ -2,6 +2,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { canWorkHere, type InstalledModels, loadInstalledModels } from "#renderer/catalogue/canWorkHere.ts";
 import { chooseUntilPreset } from "#renderer/catalogue/presetInstall.ts";
+import { useRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
 import { followTextChoice } from "#renderer/settings/migrations.ts";
 import { STORED_KEYS, type StoredKey, storedRow } from "#renderer/settings/settingsState.ts";
 import { hydrateFromLocalStorage, SETTINGS_KEYS_TO_SYNC } from "#renderer/settings/sync.ts";
@@ -65,7 +66,8 @@ class SettingsSyncService {
 
 	startAutoSync(): void {
 		if (!this.canSync()) return;
-		void this.pullFromCloud();
+		// A dictation ends with the key that began it, and another computer may have changed that.
+		if (useRunningRecordings.getState().length === 0) void this.pullFromCloud();
 		this.scheduleNextPull();
 	}
 	stopAutoSync(): void {
