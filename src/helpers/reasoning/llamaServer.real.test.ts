@@ -112,6 +112,17 @@ test("who gives up while the model loads leaves it to the next one", async () =>
 	expect(engine.starts()).toHaveLength(1);
 });
 
+test("whoever chooses another model doesn't wait until the former one is loaded", async () => {
+	engine.script({ loadingMs: 60_000 });
+	const former = server.start(model).catch(String);
+	const question = infer(model, "still asked");
+	await expect.poll(() => engine.starts()).toHaveLength(1);
+	engine.script({});
+	await server.start(engine.addModel("b.gguf"));
+	expect(server.getStatus()).toMatchObject({ running: true, modelName: "b" });
+	expect([await former, await question]).toEqual(["Error: Another model was chosen", "still asked"]);
+});
+
 test("a stop ends the whole start, and whoever waits behind it", async () => {
 	const vulkan = engine.installVulkan();
 	vulkan.script({ loadingMs: 60_000 });

@@ -50,12 +50,18 @@ interface LlamaNeeds {
 	idleTimeoutMs?: number;
 }
 
+class ModelLeft extends Error {
+	override message = "Another model was chosen";
+}
+
 /** llama.cpp's server as a child process, with one model at a time. */
 export class LlamaServerManager {
 	private server: Server | null = null;
 	/** Starts and planned stops, one after the other: none is answered by a server that was started for another. */
 	private turns: Promise<unknown> = Promise.resolve();
 	private callOff = new AbortController();
+	/** What is being loaded. */
+	private load: { modelPath: string; leave: AbortController } | null = null;
 	private healthCheckInterval: NodeJS.Timeout | undefined;
 	private idleTimer: NodeJS.Timeout | undefined;
 
@@ -78,8 +84,12 @@ export class LlamaServerManager {
 		};
 	}
 
-	/** Leaves a server alone that runs this model with at least this window. Answers what others need to ask it. */
+	/**
+	 * Leaves a server alone that runs this model with at least this window. Answers what others need to ask it. Nobody waits
+	 * until another model is loaded that was chosen before.
+	 */
 	start(modelPath: string, options: LlamaStartOptions = {}): Promise<LlamaAccess> {
+		if (this.load && this.load.modelPath !== modelPath) this.load.leave.abort(new ModelLeft());
 		return this._inTurn(async (cancelled) => {
 			const { port, key } = (await this._serve(modelPath, options, cancelled)).run;
 			return { port, key };
@@ -101,9 +111,15 @@ export class LlamaServerManager {
 	): Promise<{ answer: Promise<ModelAnswer> }> {
 		return this._inTurn(async (cancelled) => {
 			signal?.throwIfAborted();
-			const server = await this._serve(modelPath, start, cancelled);
-			signal?.throwIfAborted();
-			return { answer: this._ask(server, messages, options, signal) };
+			try {
+				const server = await this._serve(modelPath, start, cancelled);
+				signal?.throwIfAborted();
+				return { answer: this._ask(server, messages, options, signal) };
+			} catch (error) {
+				if (!(error instanceof ModelLeft)) throw error;
+				const again = this.ask(modelPath, start, messages, options, signal); // behind the other one
+				return { answer: again.then(({ answer }) => answer) };
+			}
 		});
 	}
 
@@ -165,7 +181,12 @@ export class LlamaServerManager {
 		await this._waitUntilFree(cancelled);
 		await this._stopServer();
 		cancelled.throwIfAborted();
-		return this._launch({ modelPath, contextSize, threads }, cancelled);
+		const leave = new AbortController();
+		this.load = { modelPath, leave };
+		const unwanted = AbortSignal.any([cancelled, leave.signal]);
+		return this._launch({ modelPath, contextSize, threads }, unwanted).finally(() => {
+			this.load = null;
+		});
 	}
 
 	private async _launch(

@@ -65,7 +65,7 @@ export class ReadinessWatch {
 	private readonly env: NodeJS.ProcessEnv;
 	private timer: NodeJS.Timeout | undefined;
 	private readonly told: Partial<Record<EngineRole, { model: string; readiness: SpeechReadiness }>> = {};
-	private readonly loads = { speech: Promise.resolve(), text: Promise.resolve() };
+	private speechLoad = Promise.resolve();
 	private languageEngine: "unused" | "wanted" | "begun" = "unused";
 	private readonly firstModel: FirstModel;
 	/** Somebody has looked, and the chosen language model can be used. */
@@ -202,11 +202,15 @@ export class ReadinessWatch {
 		child.once("error", (error) => debugLogger.warn("The language engine can't be built", error));
 		child.unref();
 	}
-	/** One model after the other, each the one chosen by then: a dictation would wait for all that were only passed. */
+	/**
+	 * One speech model after the other, each the one chosen by then: a dictation would wait for all that were only passed. The
+	 * load of a language model ends for the next one.
+	 */
 	private _warmUp(of: EngineRole): void {
-		const loaded = this.loads[of].then(() => (of === "speech" ? this._loadSpeech() : this._loadLanguage()));
-		this.loads[of] = loaded.catch(() => {});
-		inBackground(debugLogger, `Loading the ${of} model`, loaded);
+		if (of === "text") return inBackground(debugLogger, "Loading the language model", this._loadLanguage());
+		const loaded = this.speechLoad.then(() => this._loadSpeech());
+		this.speechLoad = loaded.catch(() => {});
+		inBackground(debugLogger, "Loading the speech model", loaded);
 	}
 	private async _loadSpeech(): Promise<void> {
 		const { whisperManager, parakeetManager, speechSettings } = this.needs;
