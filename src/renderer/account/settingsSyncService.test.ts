@@ -6,6 +6,8 @@ let account: { settings: Record<string, unknown> | null; error?: string };
 let isGone = false;
 let pulls = 0;
 const pushed: Record<string, unknown>[] = [];
+/** Where the icon was put. */
+const corners: string[] = [];
 let pushes: () => { success: true; updatedAt: string } | { success: false; error: string; code?: string };
 
 vi.mock("./authProvider.ts", () => ({
@@ -20,6 +22,7 @@ beforeEach(() => {
 	localStorage.clear();
 	localStorage.setItem("theme", "light");
 	pushed.length = 0;
+	corners.length = 0;
 	pulls = 0;
 	account = { settings: null };
 	pushes = () => ({ success: true, updatedAt: "now" });
@@ -44,6 +47,7 @@ async function open(id = "ada") {
 			if (answer.success) pushed.push(settings);
 			return answer;
 		},
+		notifyPanelStartPositionChanged: (corner) => void corners.push(corner),
 	});
 	const { useAccountState } = await import("./accountState.ts");
 	const { settingsSyncService } = await import("./settingsSyncService.ts");
@@ -242,4 +246,13 @@ test("whoever signs out leaves a storage that is whole, or its copy would bring 
 		localStorage.getItem(key),
 	);
 	expect(stored).toEqual(["true", null, null]);
+});
+
+test("the icon leaves the corner where somebody had it with them, and is there again when they return", async () => {
+	const first = await open();
+	await first.service.pullFromCloud();
+	first.getSettings().setPanelStartPosition("bottom-left");
+	await signIn("bob");
+	await signIn("ada");
+	expect(corners).toEqual(["bottom-left", "bottom-right", "bottom-right", "bottom-left"]);
 });
