@@ -39,10 +39,11 @@ export function useWritingOn(
 			const target = event.target as HTMLElement;
 			const isBare = target === document.body || target === page.current;
 			const isWord = bringsWords(event) ? !target.closest(FIELDS) : isBare && event.key === " "; // which presses a button
-			if (!isWord || !view.dom.offsetParent || document.querySelector(OPEN_DIALOG)) return;
+			if (!isWord || document.querySelector(OPEN_DIALOG)) return;
 			const opening = getActiveNoteIdValue();
 			if (opening !== noteId)
 				setActiveNoteId(opening, { isToBeWritten: true }); // this one stays until that is there
+			else if (!view.dom.offsetParent) return;
 			else if (hasCaret) view.focus();
 			else typeKeptKeys(editor);
 		};
