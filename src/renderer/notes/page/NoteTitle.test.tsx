@@ -6,6 +6,19 @@ import { NoteTitle } from "./NoteTitle.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
+test("a title that somebody has marked to replace it stays marked when a summary names the note", async () => {
+	const root = createRoot(document.body.appendChild(document.createElement("div")));
+	const show = (title: string) =>
+		act(async () =>
+			root.render(<NoteTitle title={title} onChange={() => {}} onEnter={() => {}} onFocus={() => {}} />),
+		);
+	await show("Untitled Note");
+	getSelection()?.selectAllChildren(document.querySelector("h1") as HTMLElement);
+	await show("Chairs and flowers");
+	expect(String(getSelection())).toBe("Chairs and flowers");
+	await act(async () => root.unmount());
+});
+
 test("a title that is renamed elsewhere leaves a word alone that an input method is still making", async () => {
 	const root = createRoot(document.body.appendChild(document.createElement("div")));
 	const onChange = vi.fn<(title: string) => void>();

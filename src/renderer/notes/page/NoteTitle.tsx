@@ -86,11 +86,14 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 	);
 }
 
-/** Another window has renamed the note, perhaps while the caret stands here. */
+/** Another window or a summary has renamed the note, perhaps while the caret stands here. */
 function show(field: HTMLElement | null, text: string): void {
 	if (!field || field.textContent === text) return;
 	const selection = getSelection();
 	const caret = field.contains(selection?.anchorNode ?? null) ? (selection?.anchorOffset ?? 0) : null;
+	const isMarked = selection?.toString() === field.textContent; // the next letter is to replace it
 	field.textContent = text;
-	if (caret !== null && field.firstChild) selection?.collapse(field.firstChild, Math.min(caret, text.length));
+	if (caret === null || !field.firstChild) return;
+	if (isMarked) selection?.selectAllChildren(field);
+	else selection?.collapse(field.firstChild, Math.min(caret, text.length));
 }
