@@ -60,6 +60,11 @@ export class AnswerOnScreen {
 	dropSteps(calls: readonly Pick<ToolCall, "id">[]): void {
 		this.update({ toolCalls: this.toolCalls.filter(({ id }) => !calls.some((call) => call.id === id)) });
 	}
+	/** Another answer comes in its place. */
+	takeBack(): void {
+		this.update({ isStreaming: false });
+		this.setMessages((messages) => messages.filter(({ id }) => id !== this.id));
+	}
 	/** `stopped` is said of steps that are still running. */
 	end(answer: Partial<Message>, stopped: string): void {
 		const toolCalls = this.toolCalls.map(

@@ -436,6 +436,16 @@ test("nobody is asked any more for a change that a service wanted which the user
 	expect(extras.stopped).toBe(true);
 });
 
+test("another model on this computer answers in place of the one that had begun", async () => {
+	useLocal("small");
+	answer = (_, count) => {
+		if (count === 1) setTimeout(() => useLocal("large"));
+		return count === 1 ? { text: ["The"], hangs: true } : { text: ["All of it."] };
+	};
+	expect(await askNotes("Hello?")).toMatchObject({ content: "All of it.", extras: { stopped: false } });
+	expect(messages.map(({ content }) => content)).toEqual(["Hello?", "All of it."]);
+});
+
 test("a local server's refusal of a long question, arguments of other forms and an answer in one piece are got over", async () => {
 	useLocal("qwen3-8b");
 	const error = "request (9000 tokens) exceeds the available context size (8192 tokens), try increasing it";

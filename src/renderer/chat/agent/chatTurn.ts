@@ -3,6 +3,7 @@ import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { hasChanged } from "#renderer/chat/messages/noteResultCards.ts";
 import { untilReaderIsLeft } from "#renderer/reasoning/untilReaderIsLeft.ts";
+import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ChatAttachment, ChatScope, MessageToolCall, NoteSource } from "#types/chat.ts";
 import { splitLiveAttachment } from "#utils/chat/attachments.ts";
@@ -213,7 +214,7 @@ export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<F
 	const sources = new TurnSources(turn.history);
 	let result: AgentLoopResult | null = null;
 	let text: string;
-	const { signal, stop } = untilReaderIsLeft(turn.signal);
+	const { reader, signal, isLeft, stop } = untilReaderIsLeft(turn.signal);
 	try {
 		// A page that is left has no time to wait for the first step
 		const preparing = prepareAnswer({ ...turn, signal }, screen, { answer, sources });
@@ -228,6 +229,13 @@ export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<F
 		text = errorAnswer({ message: errorMessage(error), code: errorCode(error) });
 	} finally {
 		stop();
+	}
+	// This computer holds one model at a time. The next one may have come by itself, at the end of its download.
+	const isExchanged = isLeft() && reader.provider === "local" && getTextReader().provider === "local";
+	const isUnanswered = result?.stopReason === "cancelled" && !turn.signal.aborted;
+	if (isExchanged && isUnanswered && !hasChanged(answer.toolCalls)) {
+		answer.takeBack();
+		return runChatTurn(turn, screen);
 	}
 	const content = sources.clamp(text);
 	const extras = sources.extrasOf(content, result);
