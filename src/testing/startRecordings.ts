@@ -77,7 +77,7 @@ export function startRecordings(
 		runningRecordings: { interrupt },
 		googleCalendarManager: { isRecordedByItself: (eventId) => eventId === "marked" },
 	});
-	const request = vi.fn<() => Promise<{ success: true }>>(async () => ({ success: true as const }));
+	const schedule = vi.fn<(noteId: number) => void>();
 	const left: string[] = [];
 	const recordings = new PageRecordings({
 		...hub,
@@ -85,9 +85,8 @@ export function startRecordings(
 		recordingTranscription,
 		systemAudio: { listen: async () => ({ armed: false }), leave: async (token) => void left.push(token) },
 		systemAudioPlan: new SystemAudioPlan({ platform: "win32" } as never),
-		autoBrewRunner: { request },
+		autoBrewRunner: { schedule },
 		liveCallTranscriber: { beginBatch() {}, markFinishing() {}, endBatch() {} },
-		brewDelayMs: 0,
 	});
 	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
 
@@ -123,7 +122,7 @@ export function startRecordings(
 		batchRecordings,
 		recordings,
 		page,
-		request,
+		schedule,
 		interrupt,
 		left,
 		newNote,

@@ -350,6 +350,24 @@ test("what nobody could write yet is written later, and what was cancelled isn't
 	expect(store.getBrewsForNote(unwanted)).toEqual([]);
 });
 
+test("a summary that the end of the application has cut off is made after the next start, also of words without a recording", async () => {
+	const [running, queued, scheduled] = ["First", "Second", "Third"].map((title) => save(title, title));
+	says = () => new Promise<never>(() => {});
+	void runner.request(running!);
+	await expect.poll(() => models.asked.length).toBe(1);
+	void runner.request(queued!);
+	runner.schedule(scheduled!);
+	runner.stop();
+	new AutoBrewRunner(needs()).stop(); // a start without a language model
+	says = () => "Summary";
+	runner = new AutoBrewRunner(needs());
+	runner.makeUp(1);
+	runner.setPrefs({ provider: "lan", remoteUrl: models.url });
+	const summarised = () =>
+		[running, queued, scheduled].filter((id) => store.getBrewsForNote(id!).length === 1);
+	await expect.poll(() => summarised().length).toBe(3);
+});
+
 test("words of an earlier version's day get no second summary, and those that it left out get theirs", async () => {
 	const file = temporaryStoreFile();
 	const open = () => {

@@ -12,6 +12,7 @@ import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { findUnsummarised } from "#utils/brews/input/resolveAutoBrewScope.ts";
 import { shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { canRead, isSameReader, whoReads } from "#utils/reasoning/whoReads.ts";
 import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
@@ -20,9 +21,12 @@ import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
 const DICTATION_DELAY_MS = 5000;
 /** So that a full queue doesn't reach the provider as a burst. */
 const GAP_MS = 1500;
+/** Notes whose summary the last run didn't come to. Of conversations that were heard live no recording tells. */
+const LEFT = "left_summaries";
 
 interface RunnerNeeds extends InferenceNeeds, Pick<BrewWork, "modelContext"> {
-	databaseManager: BrewWork["databaseManager"] & Pick<DatabaseManager, "findNotesToSummarise">;
+	databaseManager: BrewWork["databaseManager"] &
+		Pick<DatabaseManager, "findNotesToSummarise" | "getAppMeta" | "setAppMeta">;
 	broadcastToWindows: Broadcasting["broadcastToWindows"];
 	noteChanges: Pick<NoteChanges, "changed">;
 	appNotifier: Pick<AppNotifier, "notifyBrewComplete">;
@@ -78,7 +82,13 @@ export class AutoBrewRunner {
 
 	/** The last run was ended before their summary, or nobody could write it yet. */
 	makeUp(delayMs?: number): void {
-		for (const noteId of this.needs.databaseManager.findNotesToSummarise()) this.schedule(noteId, delayMs);
+		const { databaseManager: store } = this.needs;
+		const noteIds = new Set([...this._findLeft(), ...store.findNotesToSummarise()]);
+		store.setAppMeta(LEFT, "[]");
+		for (const noteId of noteIds) this.schedule(noteId, delayMs);
+	}
+	private _findLeft(): number[] {
+		return JSON.parse(this.needs.databaseManager.getAppMeta(LEFT) ?? "[]") as number[];
 	}
 
 	/**
@@ -109,6 +119,10 @@ export class AutoBrewRunner {
 	}
 	/** At the end of the application. */
 	stop(): void {
+		attempt(debugLogger, "Failed to note which summaries are missing", () => {
+			const waiting = [...this.timers.keys(), ...this.queue, ...(this.current ? [this.current.noteId] : [])];
+			this.needs.databaseManager.setAppMeta(LEFT, JSON.stringify([...this._findLeft(), ...waiting]));
+		});
 		for (const timer of this.timers.values()) clearTimeout(timer);
 		this.timers.clear();
 		this.queue.length = 0;

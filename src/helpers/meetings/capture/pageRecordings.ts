@@ -79,10 +79,9 @@ interface PageRecordingsNeeds {
 	systemAudio: SystemAudio;
 	systemAudioPlan: Pick<SystemAudioPlan, "getSystemAudioAccess">;
 	databaseManager: Pick<DatabaseManager, "getNote">;
-	autoBrewRunner: Pick<AutoBrewRunner, "request">;
+	autoBrewRunner: Pick<AutoBrewRunner, "schedule">;
 	liveCallTranscriber: Pick<LiveCallTranscriber, "beginBatch" | "markFinishing" | "endBatch">;
 	log?: Log;
-	brewDelayMs?: number;
 }
 
 /** The recordings that windows have begun. Each ends once: by its stop, with its window, or with the application. */
@@ -298,14 +297,10 @@ export class PageRecordings {
 		this.recordings.delete(token);
 		this.needs.liveCallTranscriber.endBatch(token);
 		if (noteId === null) return;
-		const brew = () => inBackground(this.log, "Recording-end auto brew", this._brew(noteId));
-		setTimeout(brew, this.needs.brewDelayMs ?? RECORDING_END_BREW_NET_DELAY_MS).unref();
-	}
-	private async _brew(noteId: number): Promise<void> {
-		const note = this.isEnding ? null : this.needs.databaseManager.getNote(noteId);
-		if (!note || note.deleted_at) return;
-		if (note.transcript?.trim()) await this.needs.autoBrewRunner.request(noteId);
-		else this.log.info("Skipping recording-end auto brew: note has no transcript", { noteId }, "notes");
+		attempt(this.log, "Failed to plan a recording's summary", () => {
+			const hasWords = this.needs.databaseManager.getNote(noteId)?.transcript?.trim();
+			if (hasWords) this.needs.autoBrewRunner.schedule(noteId, RECORDING_END_BREW_NET_DELAY_MS);
+		});
 	}
 
 	/** The application ends: from now on the next start looks after them. */

@@ -54,7 +54,7 @@ test("both sides of a conversation come into the note as it is by then, and the 
 	expect(app.lines(noteId)).toEqual(["you: typed meanwhile", "you: question", "?: answer"]);
 	expect(app.audioStorageManager.getAudioBuffer(row!.id)).toHaveLength(44 + 3 * 48_000);
 	expect([existsSync(sessionDir), app.left]).toEqual([false, [token]]);
-	await settled(() => app.request.mock.calls.length === 1);
+	expect(app.schedule).toHaveBeenCalledOnce();
 	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Invalid session token" });
 });
 
