@@ -114,13 +114,23 @@ test("who gives up while the model loads leaves it to the next one", async () =>
 
 test("whoever chooses another model doesn't wait until the former one is loaded", async () => {
 	engine.script({ loadingMs: 60_000 });
-	const former = server.start(model).catch(String);
+	const former = [server.start(model).catch(String)];
+	await expect.poll(() => engine.starts()).toHaveLength(1);
+	former.push(server.start(model).catch(String)); // it waits
+	const chosen = server.start(engine.addModel("b.gguf"));
+	engine.script({});
+	await chosen;
+	expect(await Promise.all(former)).toEqual(Array(2).fill("Error: Another model was chosen"));
+	expect(engine.starts().map((start) => /(\w).gguf/.exec(start)?.[1])).toEqual(["a", "b"]);
+});
+
+test("a question whose model makes room for another one is asked again", async () => {
+	engine.script({ loadingMs: 60_000 });
 	const question = infer(model, "still asked");
 	await expect.poll(() => engine.starts()).toHaveLength(1);
 	engine.script({});
 	await server.start(engine.addModel("b.gguf"));
-	expect(server.getStatus()).toMatchObject({ running: true, modelName: "b" });
-	expect([await former, await question]).toEqual(["Error: Another model was chosen", "still asked"]);
+	expect(await question).toBe("still asked");
 });
 
 test("a stop ends the whole start, and whoever waits behind it", async () => {

@@ -60,6 +60,8 @@ export class LlamaServerManager {
 	/** Starts and planned stops, one after the other: none is answered by a server that was started for another. */
 	private turns: Promise<unknown> = Promise.resolve();
 	private callOff = new AbortController();
+	/** The model that was started last. */
+	private latest = "";
 	/** What is being loaded. */
 	private load: { modelPath: string; leave: AbortController } | null = null;
 	private healthCheckInterval: NodeJS.Timeout | undefined;
@@ -89,10 +91,16 @@ export class LlamaServerManager {
 	 * until another model is loaded that was chosen before.
 	 */
 	start(modelPath: string, options: LlamaStartOptions = {}): Promise<LlamaAccess> {
+		this.latest = modelPath;
 		if (this.load && this.load.modelPath !== modelPath) this.load.leave.abort(new ModelLeft());
-		return this._inTurn(async (cancelled) => {
+		const started = this._inTurn(async (cancelled) => {
+			if (this.latest !== modelPath) throw new ModelLeft();
 			const { port, key } = (await this._serve(modelPath, options, cancelled)).run;
 			return { port, key };
+		});
+		return started.catch(async (error: unknown) => {
+			if (error instanceof ModelLeft) await this.turns; // a window that asked for it hears of the other choice meanwhile
+			throw error;
 		});
 	}
 
