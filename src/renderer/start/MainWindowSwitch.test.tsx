@@ -15,10 +15,24 @@ vi.mock("#renderer/app/screens.tsx", () => ({
 vi.mock("./StartupSplash.tsx", async () => {
 	const { useEffect } = await import("react");
 	return {
-		StartupSplash: ({ onSequenceComplete }: { onSequenceComplete(): void }) => useEffect(onSequenceComplete),
+		StartupSplash: ({ onSequenceComplete }: { onSequenceComplete(): void }) =>
+			useEffect(() => (state.isSplashSeen ? onSequenceComplete() : undefined)),
 	};
 });
-const state = vi.hoisted(() => ({ isReady: true, needsReauth: true }));
+const state = vi.hoisted(() => ({
+	isReady: true,
+	needsReauth: true,
+	isSplashSeen: true,
+	askForMeeting: () => {},
+}));
+vi.mock("#renderer/app/bridge.ts", async () => {
+	const { standInBridge } = await import("#renderer/bridge/standInBridge.ts");
+	const onMeetingNoteNavigationPending = (askForMeeting: () => void) => {
+		Object.assign(state, { askForMeeting });
+		return () => {};
+	};
+	return { bridge: standInBridge({ onMeetingNoteNavigationPending }) };
+});
 vi.mock("./useStartupBootstrap.ts", () => ({ useStartupBootstrap: () => state }));
 
 test("a session that ends elsewhere takes no recording out of sight", async () => {
@@ -28,6 +42,15 @@ test("a session that ends elsewhere takes no recording out of sight", async () =
 	expect(place.textContent).toBe("Panel");
 	await act(async () => useMeetingRecordingStore.setState({ isRecording: false }));
 	expect(place.textContent).toBe("Sign in");
+});
+
+test("a meeting that is to be recorded doesn't wait until the splash has been seen", async () => {
+	const place = document.createElement("div");
+	Object.assign(state, { needsReauth: false, isSplashSeen: false });
+	await act(async () => createRoot(place).render(<MainWindowSwitch />));
+	expect(place.textContent).toBe("");
+	await act(async () => state.askForMeeting());
+	expect(place.textContent).toBe("Panel");
 });
 
 test("what is typed after Ctrl+N while the splash stands is kept for the new note", async () => {

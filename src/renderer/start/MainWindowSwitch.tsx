@@ -10,6 +10,7 @@ import { usePanelShortcuts } from "#renderer/panel/usePanelShortcuts.ts";
 import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
 import { completeOnboarding, isOnboardingCompleted, isOverlayWanted } from "./onboardingState.ts";
 import { StartupSplash } from "./StartupSplash.tsx";
@@ -46,6 +47,15 @@ export function MainWindowSwitch() {
 			hydrateFromLocalStorage();
 			void reloadSecureApiKeys();
 		});
+	}, []);
+
+	useEffect(() => {
+		if (!isPanel) return;
+		const endSplash = () => setIsSplashDone(true); // what is said until then would be lost
+		return joinStops([
+			bridge.onMeetingNoteNavigationPending(endSplash),
+			bridge.onNoteRecordingTogglePending(endSplash),
+		]);
 	}, []);
 
 	useEffect(() => {
