@@ -1,8 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import type { DownloadJob } from "#types/downloads.ts";
+import { isDownloadActive } from "#utils/catalogue/downloadProgress.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import type { ModelType } from "./requestModel.ts";
+import { downloadJobId, type ModelType } from "./requestModel.ts";
 
 export interface InstalledModel {
 	id: string;
@@ -20,7 +22,7 @@ export async function readModels(type: ModelType): Promise<InstalledModel[]> {
 /**
  * All models of a kind, as the main process finds them on disk; the last ones stay when it can't.
  *
- * @param onMissing called when the selected model isn't on disk
+ * @param onMissing called when the selected model is neither on disk nor on its way
  */
 export function useInstalledModels(
 	type: ModelType,
@@ -41,16 +43,19 @@ export function useInstalledModels(
 	const read = useCallback(() => {
 		const turn = ++reads.current.begun;
 		const asked = now.current?.selected;
-		const show = (found: InstalledModel[]) => {
+		const show = ([found, jobs]: [InstalledModel[], DownloadJob[]]) => {
 			if (turn < reads.current.shown) return;
 			reads.current.shown = turn;
 			setModels(found);
 			// What has been chosen since then may have arrived after this list was made.
 			if (!asked || asked !== now.current?.selected) return;
+			if (isDownloadActive(jobs.find(({ id }) => id === downloadJobId(type, asked)))) return;
 			if (!found.some(({ id, isDownloaded }) => id === asked && isDownloaded)) now.current.onMissing(found);
 		};
-		return readModels(type).then(show, (error: unknown) =>
-			logger.error("Failed to load models", { type, error: errorMessage(error) }, "models"),
+		return Promise.all([readModels(type), bridge.getDownloadJobs().catch(() => [])]).then(
+			show,
+			(error: unknown) =>
+				logger.error("Failed to load models", { type, error: errorMessage(error) }, "models"),
 		);
 	}, [type]);
 	// biome-ignore lint/correctness/useExhaustiveDependencies: another choice may name a file that has gone

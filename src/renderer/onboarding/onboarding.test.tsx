@@ -90,11 +90,21 @@ async function drawSetup(members: Partial<AppBridge>, props: ComponentProps<type
 		);
 	});
 }
-test("whoever doesn't wait for a model that they are downloading gets it all the same", async () => {
-	const job = { id: "whisper:small", kind: "speech", modelId: "small", status: "downloading" } as const;
+const whileComing = (modelId: string): Partial<AppBridge> => {
+	const job = { id: `whisper:${modelId}`, kind: "speech", modelId, status: "downloading" } as const;
 	const running = { ...job, receivedBytes: 1, totalBytes: 9, startedAt: 1, updatedAt: 1, error: null };
+	return { getDownloadJobs: async () => [running] };
+};
+test("nobody has to wait for the first speech model, which comes by itself", async () => {
+	const listWhisperModels = async () => ({ success: true, models: [], cache_dir: "" });
+	const members = { ...whileComing("base"), listWhisperModels };
+	await drawSetup(members, { role: "stt", source: "gate", onResult: () => {} });
+	await press("Next");
+	expect(button("Next").disabled).toBe(false);
+});
+test("whoever doesn't wait for a model that they are downloading gets it all the same", async () => {
 	const onResult = vi.fn<() => void>();
-	await drawSetup({ getDownloadJobs: async () => [running] }, { role: "stt", source: "gate", onResult });
+	await drawSetup(whileComing("small"), { role: "stt", source: "gate", onResult });
 	await press("Next");
 	await press("Skip");
 	expect(onResult).toHaveBeenCalledOnce();
