@@ -5,6 +5,7 @@ import { hasChanged } from "#renderer/chat/messages/noteResultCards.ts";
 import { untilReaderIsLeft } from "#renderer/reasoning/untilReaderIsLeft.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import type { ChatAttachment, ChatScope, MessageToolCall, NoteSource } from "#types/chat.ts";
 import { splitLiveAttachment } from "#utils/chat/attachments.ts";
 import { toNotesAgentScope } from "#utils/chat/chatScope.ts";
@@ -227,13 +228,13 @@ export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<F
 	} catch (error) {
 		logger.error("A question to the notes failed", { error: errorMessage(error) }, "agent");
 		text = errorAnswer({ message: errorMessage(error), code: errorCode(error) });
-	} finally {
-		stop();
 	}
+	hydrateFromLocalStorage(); // another window may have chosen somebody else just now
+	stop();
 	// This computer holds one model at a time. The next one may have come by itself, at the end of its download.
 	const isExchanged = isLeft() && reader.provider === "local" && getTextReader().provider === "local";
-	const isUnanswered = result?.stopReason === "cancelled" && !turn.signal.aborted;
-	if (isExchanged && isUnanswered && !hasChanged(answer.toolCalls)) {
+	const isAnswered = result !== null && result.stopReason !== "cancelled" && result.stopReason !== "error";
+	if (isExchanged && !isAnswered && !turn.signal.aborted && !hasChanged(answer.toolCalls)) {
 		answer.takeBack();
 		return runChatTurn(turn, screen);
 	}
