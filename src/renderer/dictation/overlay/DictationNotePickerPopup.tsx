@@ -51,7 +51,9 @@ export default function DictationNotePickerPopup() {
 		});
 	}, [isWithoutWords, hide]);
 	const choose = async (noteId: number | null) => {
-		settings.setDictationTargetNoteId(noteId);
+		// Who says where these words belong doesn't speak of the next ones, which have a note already
+		if (!words || noteId === null || settings.dictationTargetNoteId === null)
+			settings.setDictationTargetNoteId(noteId);
 		if (noteId === null) return;
 		const answer = words ? await settle(bridge.appendDictationToNote(noteId, words)) : { success: true };
 		if (answer.success) {
