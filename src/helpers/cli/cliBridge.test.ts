@@ -198,6 +198,15 @@ test.each([
 	},
 );
 
+test("a script that sets a title alone sets it, though somebody has changed it since the script's last time", async () => {
+	const { id } = store.saveNote("Draft", "").note;
+	const done = written("PATCH", String(id), { title: "Done" });
+	await ask(done);
+	store.updateNote(id, { title: "Not yet" });
+	expect((await ask(done)).answer.data.title).toBe("Done");
+	store.deleteNote(id);
+});
+
 test("a recording loses its sound, then goes itself", async () => {
 	const { id } = store.saveTranscription("words");
 	store.updateTranscriptionAudio(id, { hasAudio: true });

@@ -63,7 +63,9 @@ const shortened = (words: string | null): string | null =>
 function keepNewer(updates: NoteUpdates, known: NoteItem, stored: NoteItem): NoteUpdates {
 	const sent = { ...updates, ...(updates.transcript && { transcript: shortened(updates.transcript) }) };
 	const names = Object.keys(updates) as (keyof NoteUpdates)[];
-	const unchanged = names.filter((name) => sent[name] === known[name]);
+	// A title or workspace that comes alone is meant, also when it was the same before somebody changed it.
+	const isWhole = names.length > 1 || names[0] === "transcript";
+	const unchanged = names.filter((name) => isWhole && sent[name] === known[name]);
 	return {
 		...Object.fromEntries(unchanged.map((name) => [name, stored[name]])),
 		...(updates.content !== undefined && {
