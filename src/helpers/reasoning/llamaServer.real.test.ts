@@ -117,11 +117,13 @@ test("whoever chooses another model doesn't wait until the former one is loaded"
 	const former = [server.start(model).catch(String)];
 	await expect.poll(() => engine.starts()).toHaveLength(1);
 	former.push(server.start(model).catch(String)); // it waits
+	const question = infer(model, "still asked");
 	const chosen = server.start(engine.addModel("b.gguf"));
 	engine.script({});
 	await chosen;
 	expect(await Promise.all(former)).toEqual(Array(2).fill("Error: Another model was chosen"));
-	expect(engine.starts().map((start) => /(\w).gguf/.exec(start)?.[1])).toEqual(["a", "b"]);
+	expect(await question).toBe("still asked");
+	expect(engine.starts().map((start) => /(\w).gguf/.exec(start)?.[1])).toEqual(["a", "b", "a"]);
 });
 
 test("a question whose model makes room for another one is asked again", async () => {

@@ -60,8 +60,8 @@ export class LlamaServerManager {
 	/** Starts and planned stops, one after the other: none is answered by a server that was started for another. */
 	private turns: Promise<unknown> = Promise.resolve();
 	private callOff = new AbortController();
-	/** The model that was started last. */
-	private latest = "";
+	/** The start that was asked for last, until it is over. Until then no other model is loaded. */
+	private next: { modelPath: string } | null = null;
 	/** What is being loaded. */
 	private load: { modelPath: string; leave: AbortController } | null = null;
 	private healthCheckInterval: NodeJS.Timeout | undefined;
@@ -91,13 +91,17 @@ export class LlamaServerManager {
 	 * until another model is loaded that was chosen before.
 	 */
 	start(modelPath: string, options: LlamaStartOptions = {}): Promise<LlamaAccess> {
-		this.latest = modelPath;
+		const next = { modelPath };
+		this.next = next;
 		if (this.load && this.load.modelPath !== modelPath) this.load.leave.abort(new ModelLeft());
 		const started = this._inTurn(async (cancelled) => {
-			if (this.latest !== modelPath) throw new ModelLeft();
 			const { port, key } = (await this._serve(modelPath, options, cancelled)).run;
 			return { port, key };
 		});
+		const end = () => {
+			if (this.next === next) this.next = null;
+		};
+		started.then(end, end);
 		return started.catch(async (error: unknown) => {
 			if (error instanceof ModelLeft) await this.turns; // a window that asked for it hears of the other choice meanwhile
 			throw error;
@@ -125,6 +129,7 @@ export class LlamaServerManager {
 				return { answer: this._ask(server, messages, options, signal) };
 			} catch (error) {
 				if (!(error instanceof ModelLeft)) throw error;
+				signal?.throwIfAborted();
 				const again = this.ask(modelPath, start, messages, options, signal); // behind the other one
 				return { answer: again.then(({ answer }) => answer) };
 			}
@@ -187,14 +192,17 @@ export class LlamaServerManager {
 			}
 		}
 		await this._waitUntilFree(cancelled);
-		await this._stopServer();
-		cancelled.throwIfAborted();
+		if (this.next && this.next.modelPath !== modelPath) throw new ModelLeft();
 		const leave = new AbortController();
 		this.load = { modelPath, leave };
 		const unwanted = AbortSignal.any([cancelled, leave.signal]);
-		return this._launch({ modelPath, contextSize, threads }, unwanted).finally(() => {
+		try {
+			await this._stopServer();
+			unwanted.throwIfAborted();
+			return await this._launch({ modelPath, contextSize, threads }, unwanted);
+		} finally {
 			this.load = null;
-		});
+		}
 	}
 
 	private async _launch(
