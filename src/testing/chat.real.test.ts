@@ -385,6 +385,8 @@ test("a note is attached by its name, and an input method keeps its Enter", asyn
 	);
 	await press("Return");
 	await until(() => panel("document.activeElement.value === 'see '"), "a text without the name");
+	await look("Notes");
+	await look("Chat"); // both wait there
 	expect(await panel("document.querySelector('.foot .attached').innerText")).toBe("Kitchen");
 	await panel(`document.activeElement.dispatchEvent(new KeyboardEvent("keydown",
 		{ key: "Enter", isComposing: true, bubbles: true, cancelable: true }))`);

@@ -10,7 +10,7 @@ import type { Message } from "./agent/chatMessage.ts";
 import { useChatPersistence } from "./agent/useChatPersistence.ts";
 import { useNotesAgent } from "./agent/useNotesAgent.ts";
 import { focusChatInput } from "./composer/focusChatInput.ts";
-import { putBeforeQuestion } from "./composer/question.ts";
+import { keepAttached, putBeforeQuestion, readAttached } from "./composer/question.ts";
 import { conversationTitle } from "./conversationTitle.ts";
 
 const ALL_NOTES: ChatScope = { kind: "all" };
@@ -33,7 +33,8 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 	const [chosenScope, setScope] = useState(ALL_NOTES);
 	const title = useNoteTitle(chosenScope.kind === "note" ? chosenScope.noteId : null);
 	const scope = title ? { ...chosenScope, title } : chosenScope; // the note may have another name by now
-	const [attachments, setAttachments] = useState<ChatAttachment[]>([]);
+	const [attachments, setAttachments] = useState(readAttached);
+	useEffect(() => keepAttached(attachments), [attachments]);
 	const [refreshKey, refreshLists] = useReducer((key: number) => key + 1, 0);
 	const warn = (failure: "notCreated" | "notStored" | "notLoaded" | "gone") =>
 		toast({ title: t(`chat.failures.${failure}`), variant: "destructive" });
@@ -48,11 +49,11 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 	/** The conversation chosen last, which may still be on its way; null for a new chat. */
 	const wanted = useRef<number | null>(null);
 
-	const newChat = () => {
+	const newChat = (attached: ChatAttachment[] = []) => {
 		wanted.current = null;
 		void agent.cancelStream();
 		stored.handleNewChat();
-		setAttachments([]);
+		setAttachments(attached);
 		setScope(ALL_NOTES);
 	};
 	const goOn = ({ attachments: attached, isAnswering }: ChatHandoff) => {
@@ -149,7 +150,7 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 
 	const begin = useEffectEvent(() => {
 		if (!initialScope) return;
-		newChat();
+		newChat(readAttached());
 		setScope(initialScope);
 	});
 	const scopeKey = initialScope && chatScopeKey(initialScope);
@@ -159,8 +160,7 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 	const takeOver = useEffectEvent(() => {
 		if (!handoff) return;
 		if (handoff.conversationId === null) {
-			newChat();
-			setAttachments(handoff.attachments);
+			newChat(handoff.attachments);
 		} else void open(handoff.conversationId, handoff);
 		setScope(handoff.scope);
 	});
