@@ -51,6 +51,7 @@ export const panel = {
 	show: (view: ControlPanelView) => {
 		panel.closeSearch();
 		panel.closeSettings();
+		if (view === "chat" && panel.currentView() !== view) keepKeys(); // its field may have to be loaded first
 		store.setState({ view });
 	},
 	/** The view has gone, perhaps by a switch of the settings. */

@@ -5,6 +5,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { AgentState } from "#renderer/chat/agent/chatTurn.ts";
 import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
+import { takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { ChatAttachment } from "#types/chat.ts";
 import { addAttachment, attachmentKey } from "#utils/chat/attachments.ts";
 import { focusChatInput, passWordsToChat } from "./focusChatInput.ts";
@@ -33,6 +34,8 @@ export function ChatComposer(props: ChatComposerProps) {
 	const { text, caret } = useStore(question);
 	const setCaret = (place: number | null) => question.setState({ caret: place ?? 0 });
 	useEffect(() => {
+		const typed = question.getState().text + takeKeptKeys().replaceAll("\n", " ");
+		question.setState({ text: typed, caret: typed.length });
 		addEventListener("keydown", passWordsToChat);
 		return () => removeEventListener("keydown", passWordsToChat);
 	}, []);
