@@ -396,3 +396,10 @@ test("a note is attached by its name, and an input method keeps its Enter", asyn
 	expect(models.asked.at(-1)?.heard).toContain("The tiles are sage.");
 	await areStored(["see it", "Sage"]);
 });
+
+test("what is typed while the search for chats opens is looked for there", async () => {
+	await panel("document.querySelector('.side-tools .search').click()");
+	await type("tiles");
+	await until(() => panel("document.querySelector('[role=dialog] input')?.value === 'tiles'"), "its field");
+	await press("Escape");
+});

@@ -9,6 +9,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { dropKeptKeys, keepKeys } from "#renderer/ui/keptKeys.ts";
 import { onDemand } from "#renderer/ui/onDemand.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
@@ -67,6 +68,14 @@ export function ChatView(props: ChatViewProps) {
 	const { call } = live;
 	const dialogs = useDialogs();
 	const [isSearchOpen, setIsSearchOpen] = useState(false);
+	const leaveSearch = () => {
+		setIsSearchOpen(false);
+		dropKeptKeys();
+	};
+	const openSearch = () => {
+		keepKeys("", leaveSearch); // its field comes a moment later
+		setIsSearchOpen(true);
+	};
 	const handOver = () => {
 		return { conversationId, scope, attachments, draft: takeQuestion(), isAnswering: isBusy };
 	};
@@ -137,7 +146,7 @@ export function ChatView(props: ChatViewProps) {
 					activeConversationId={conversationId}
 					onSelectConversation={chat.open}
 					onNewChat={chat.newChat}
-					onOpenSearch={() => setIsSearchOpen(true)}
+					onOpenSearch={openSearch}
 					onArchive={(id, archived) => void chat.archive(id, archived)}
 					onDelete={confirmDeletion}
 					refreshKey={refreshKey}
@@ -249,9 +258,7 @@ export function ChatView(props: ChatViewProps) {
 				)}
 			</main>
 			<ConfirmDialog {...dialogs.confirmDialog} onClose={dialogs.hideConfirmDialog} />
-			{isSearchOpen && (
-				<CommandSearch onClose={() => setIsSearchOpen(false)} onConversationSelect={chat.open} />
-			)}
+			{isSearchOpen && <CommandSearch onClose={leaveSearch} onConversationSelect={chat.open} />}
 		</>
 	);
 	if (!compact) return screenful; // its parts stand in the panel's own columns
