@@ -17,6 +17,7 @@ function isRead(anchor: Element, text: string): boolean {
 	return same.length > 0 && !same.some(isCut);
 }
 
+const OPEN_MENU = "[aria-haspopup][aria-expanded=true]";
 const findCutLine = (target: Element): HTMLElement | null => {
 	const line = target.closest<HTMLElement>(".truncate");
 	return line && line.scrollWidth > line.clientWidth ? line : null;
@@ -45,8 +46,11 @@ export function useTitleTip(): { anchor: Element | null; text: string } {
 			if (!text) return;
 			taken = { anchor, title: anchor.title };
 			if (taken.title) anchor.title = "";
-			if (!isRead(anchor, text))
-				timer = setTimeout(() => setTip({ anchor, text: shorten(text, MAX_CHARS) }), TIP_DELAY_MS);
+			const show = () => {
+				// It would lie over the menu that its button has opened
+				if (!anchor.matches(OPEN_MENU)) setTip({ anchor, text: shorten(text, MAX_CHARS) });
+			};
+			if (!isRead(anchor, text)) timer = setTimeout(show, TIP_DELAY_MS);
 		};
 		const reach = (event: FocusEvent) => {
 			if (event.target instanceof Element && event.target.matches("[title]:focus-visible")) enter(event);
