@@ -1,5 +1,5 @@
 import { Paperclip } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
@@ -9,6 +9,7 @@ import type { ChatAttachment } from "#types/chat.ts";
 import type { NoteBrew } from "#types/store.ts";
 import { MAX_ATTACHMENTS, toggleAttachment } from "#utils/chat/attachments.ts";
 import { AttachmentPickerRow } from "./AttachmentPickerRow.tsx";
+import { findChatInput } from "./focusChatInput.ts";
 import { useNoteCandidates } from "./noteCandidates.ts";
 
 const SHOWN_NOTES = 40;
@@ -31,10 +32,16 @@ export function AttachmentPicker({ attachments, onChange, disabled }: Attachment
 
 	const onOpenChange = (next: boolean) => {
 		setIsOpen(next);
-		if (next) return;
 		setQuery("");
 		setExpandedId(null);
 	};
+	useEffect(() => {
+		if (!isOpen) return;
+		// Whoever has chosen types the question
+		const close = ({ target }: FocusEvent) => target === findChatInput() && setIsOpen(false);
+		addEventListener("focusin", close);
+		return () => removeEventListener("focusin", close);
+	}, [isOpen]);
 	const expand = async (noteId: number) => {
 		setExpandedId(noteId === expandedId ? null : noteId);
 		if (noteId === expandedId || brewsByNote.has(noteId)) return;

@@ -4,8 +4,8 @@ import { bringsWords } from "#renderer/ui/keptKeys.ts";
 export const findChatInput = () => document.querySelector<HTMLInputElement>("input[data-chat-input]");
 export const focusChatInput = (): void => findChatInput()?.focus();
 
-/** Neither menus, which lie elsewhere in the page, nor fields. */
-const WITHOUT_LETTERS = ":is(.side, .chat, .chat-window) :not(input, textarea), body";
+/** Neither menus, which lie elsewhere in the page, nor fields. Whoever has attached a note asks about it. */
+const WITHOUT_LETTERS = ":is(.side, .chat, .chat-window, .attach-picker) :not(input, textarea), body";
 const OPEN_DIALOG = ".layer-dialog[data-open]";
 /**
  * Letters and dictated words, which are pasted, are for the next question: beside the list of chats, and also when a card
