@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { changeLanguage, findTextsIn } from "#helpers/app/i18nMain.ts";
+import { changeLanguage, findTextsIn, i18nMain } from "#helpers/app/i18nMain.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
 
@@ -38,8 +38,9 @@ test("fifty VeskTasks are the limit, behind what is wrong with the new one", () 
 	expect(store.updateAction(50, { prompt: "Edit" })).toMatchObject({ success: true });
 });
 
-test("such a copy has a name of its own in the user's language, too", () => {
+test("such a copy has a name of its own in the user's language, too", async () => {
 	findTextsIn({ resourcesPath: null, appPath: process.cwd() });
+	await i18nMain.reloadResources("de"); // others may have looked for them in vain
 	changeLanguage("de");
 	const { store } = openTestStore();
 	expect(store.updateAction(1, { name: "Notizen erstellen" })).toMatchObject({
