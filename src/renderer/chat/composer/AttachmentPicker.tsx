@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
+import { dropKeptKeys, keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import type { ChatAttachment } from "#types/chat.ts";
 import type { NoteBrew } from "#types/store.ts";
@@ -31,9 +32,17 @@ export function AttachmentPicker({ attachments, onChange, disabled }: Attachment
 	const label = t("chat.harness.attach.button");
 
 	const onOpenChange = (next: boolean) => {
+		// Its field comes a moment later
+		if (next) keepKeys();
+		else dropKeptKeys();
 		setIsOpen(next);
 		setQuery("");
 		setExpandedId(null);
+	};
+	const focusField = () => {
+		setQuery(takeKeptKeys());
+		field.current?.focus();
+		return field.current;
 	};
 	useEffect(() => {
 		if (!isOpen) return;
@@ -55,7 +64,7 @@ export function AttachmentPicker({ attachments, onChange, disabled }: Attachment
 			side="top"
 			isOpen={isOpen}
 			onOpenChange={onOpenChange}
-			findFirstFocus={() => field.current}
+			findFirstFocus={focusField}
 			trigger={
 				<BareIconButton
 					icon={Paperclip}
