@@ -23,7 +23,7 @@ export function Field({ label, hint, error, className, children }: FieldProps) {
 			<label htmlFor={id}>{label}</label>
 			{children({ id, "aria-describedby": note, "aria-invalid": error ? true : undefined })}
 			{error ? (
-				<span className="error" id={note} role="alert">
+				<span className="field-error" id={note} role="alert">
 					<Icon of={CircleAlert} size="sm" />
 					{error}
 				</span>

@@ -114,7 +114,7 @@ export function VeskTaskEditor({ manager, draft }: VeskTaskEditorProps) {
 			</div>
 			{isCut && <p className="muted small">{t("notes.veskTasks.previewTruncated")}</p>}
 			{refusal && (
-				<p className="problem" role="alert">
+				<p className="field-error" role="alert">
 					<Icon of={CircleAlert} size="sm" />
 					{refusalText(refusal)}
 				</p>

@@ -1,4 +1,5 @@
 import "#renderer/notes/prose.css";
+import "#renderer/ui/markdown.css";
 import "./editor.css";
 import type { EditorView } from "@tiptap/pm/view";
 import { type Editor, EditorContent, useEditor } from "@tiptap/react";
