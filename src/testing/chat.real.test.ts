@@ -98,6 +98,12 @@ test("a question is answered from a note, which its number opens", async () => {
 	await shows("Sources");
 	expect(models.asked.map(({ host }) => host)).toEqual(["own", "own"]); // nobody has fetched the picture
 	expect(await panel("document.querySelector('.answer .markdown').innerText")).toBe("They are sage.1 p");
+	await panel("getSelection().selectAllChildren(document.querySelector('.answer .markdown'))");
+	await press("ctrl+c");
+	await until(
+		async () => (await panel("appBridge.readClipboard()")) === "They are sage. p",
+		"its words alone",
+	);
 	const listed = "Which colour are the tiles? They are sage.";
 	await until(
 		async () =>

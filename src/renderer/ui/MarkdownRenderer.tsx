@@ -112,6 +112,7 @@ function drawLeaf(token: Token, links: LinkHandlers, isInLink: boolean): ReactNo
 	return type === "fence" || type === "code_block" ? <pre>{words}</pre> : words;
 }
 
+/** Its number is no part of the words: copied behind "900" it made 9001. */
 const BADGE = /^(note|calltime):\/\/(\d+)$/;
 interface LinkProps extends LinkHandlers {
 	href: string;
@@ -125,7 +126,7 @@ function Link({ href, children, onNoteLink, nameNote, onCallTimeLink }: LinkProp
 		return (
 			<button
 				type="button"
-				className="cite"
+				className="cite select-none"
 				title={name}
 				aria-label={name && typeof children === "string" ? `${children}: ${name}` : undefined}
 				onClick={() => onNoteLink?.(number)}
@@ -138,12 +139,12 @@ function Link({ href, children, onNoteLink, nameNote, onCallTimeLink }: LinkProp
 		const title = `${Math.floor(number / 60)}:${String(number % 60).padStart(2, "0")}`;
 		if (!onCallTimeLink)
 			return (
-				<span className="cite" title={title}>
+				<span className="cite select-none" title={title}>
 					{children}
 				</span>
 			);
 		return (
-			<button type="button" className="cite" title={title} onClick={() => onCallTimeLink(number)}>
+			<button type="button" className="cite select-none" title={title} onClick={() => onCallTimeLink(number)}>
 				{children}
 			</button>
 		);
