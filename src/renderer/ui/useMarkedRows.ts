@@ -6,6 +6,11 @@ const NO_ROWS: readonly number[] = [];
 const rowOf = (node: Node | null | undefined) =>
 	(node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>("[data-index]") ?? null;
 
+/** Of a key press. Left to the browser, it marks the whole window. */
+export const marksAll = (
+	event: Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "metaKey" | "shiftKey" | "altKey">,
+): boolean => (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && latinKey(event) === "a";
+
 /** The marked part of an element's words. */
 function markedWords(marked: Range, words: Element | null | undefined): string {
 	if (!words || !marked.intersectsNode(words)) return "";
@@ -32,9 +37,7 @@ export function useMarkedRows<T>(
 	const lastIndex = items.length - 1;
 	/** Else the browser marks the whole window, also behind a dialog. */
 	const markAll = useEffectEvent((event: KeyboardEvent) => {
-		const isAll =
-			(event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && latinKey(event) === "a";
-		if (!isAll || (event.target as Element).matches("input, textarea, [contenteditable]")) return;
+		if (!marksAll(event) || (event.target as Element).matches("input, textarea, [contenteditable]")) return;
 		event.preventDefault();
 		flushSync(() => setKept([0, lastIndex]));
 		const [first, last] = [0, lastIndex].map((index) =>

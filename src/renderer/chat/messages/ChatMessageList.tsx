@@ -6,6 +6,7 @@ import { logger } from "#renderer/app/logger.ts";
 import type { Message } from "#renderer/chat/agent/chatMessage.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useFollowedEnd } from "#renderer/ui/useFollowedEnd.ts";
+import { marksAll } from "#renderer/ui/useMarkedRows.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { ChatMessageView } from "./ChatMessageView.tsx";
 
@@ -45,6 +46,11 @@ export function ChatMessageList(props: ChatMessageListProps) {
 			aria-label={t("sidebar.chat")}
 			// biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it with the keys
 			tabIndex={0}
+			onKeyDown={(event) => {
+				if (!marksAll(event)) return;
+				event.preventDefault();
+				getSelection()?.selectAllChildren(event.currentTarget);
+			}}
 			{...end}
 		>
 			{messages.length === 0 && emptyState}
