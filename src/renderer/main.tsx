@@ -7,4 +7,4 @@ const firstFrame = new Promise((resolve) => {
 	requestAnimationFrame(() => setTimeout(resolve));
 	setTimeout(resolve, HIDDEN_WINDOW_MS);
 });
-void Promise.all([import("./app/drawApp.tsx"), firstFrame]).then(([{ drawApp }]) => drawApp());
+void Promise.all([import("./start/drawApp.tsx"), firstFrame]).then(([{ drawApp }]) => drawApp());

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { create } from "zustand";
+import { STEP_KEY } from "#renderer/account/onboardingState.ts";
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
-import { STEP_KEY } from "#renderer/start/onboardingState.ts";
 import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
 import { BY_ACCOUNT } from "#utils/speech/whoHears.ts";
 import { useAuth } from "./useAuth.ts";

@@ -134,7 +134,7 @@ test("nothing changes by itself while somebody speaks: their key has to end what
 	account.settings = { dictationDestination: "note" };
 	const { getSettings, service } = await open();
 	await service.pullFromCloud();
-	const { useRunningRecordings } = await import("#renderer/meetings/runningRecordings.ts");
+	const { useRunningRecordings } = await import("#renderer/windows/runningRecordings.ts");
 	useRunningRecordings.setState(
 		[{ id: 1, noteId: null, by: "overlay", isConversation: false, startedAt: 0 }],
 		true,

@@ -3,7 +3,6 @@ import { CalendarDays, ChevronLeft, ChevronRight, CircleAlert, Users, Video } fr
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useCalendarCapture } from "#renderer/integrations/useCalendarCapture.ts";
-import { panel } from "#renderer/panel/panelStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
@@ -12,6 +11,7 @@ import { Banner, EmptyState } from "#renderer/ui/Places.tsx";
 import { BareTool, Toolbar } from "#renderer/ui/Toolbar.tsx";
 import { useNow } from "#renderer/ui/useNow.ts";
 import { View } from "#renderer/ui/View.tsx";
+import { panel } from "#renderer/windows/panelStore.ts";
 import type { CalendarEventWithCaptureMode } from "#types/calendar.ts";
 import { daysOfWeek, eventsByDay } from "#utils/activity/calendarWeeks.ts";
 import { addDays, startOfDay } from "#utils/activity/localDays.ts";

@@ -13,12 +13,12 @@ import {
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { serviceOf } from "#renderer/notes/recordings/useRecordingFacts.ts";
-import { useRelativeAge } from "#renderer/notes/relativeAge.ts";
 import { Button, LinkButton } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge, Dot } from "#renderer/ui/Marks.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
+import { useRelativeAge } from "#renderer/ui/relativeAge.ts";
 import { View } from "#renderer/ui/View.tsx";
 import type { DashboardRecentNote, DashboardStats, ServiceHealth } from "#types/activity.ts";
 import { formatDurationShort } from "#utils/activity/formatDurationShort.ts";

@@ -3,8 +3,8 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { openNote } from "#renderer/panel/panelRequests.ts";
-import { panel } from "#renderer/panel/panelStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
+import { panel } from "#renderer/windows/panelStore.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { HealthDashboard } from "./HealthDashboard.tsx";
 

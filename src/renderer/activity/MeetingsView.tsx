@@ -5,13 +5,13 @@ import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
+import { formatEventTimes, formatUpcomingDayLabel } from "#renderer/ui/dateFormatting.ts";
 import { Dot, Spinner } from "#renderer/ui/Marks.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { View } from "#renderer/ui/View.tsx";
 import { groupRuns } from "#utils/activity/groupRuns.ts";
 import { isRunning, splitMeetings } from "#utils/activity/meetingTimes.ts";
 import { resolveMeetingLink } from "#utils/integrations/meetingLink.ts";
-import { formatEventTimes, formatUpcomingDayLabel } from "./dateFormatting.ts";
 import { joinMeeting } from "./joinMeeting.ts";
 import { useAllEvents } from "./useAllEvents.ts";
 

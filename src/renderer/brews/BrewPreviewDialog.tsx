@@ -1,6 +1,6 @@
 import { Coffee, Copy } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { RichTextEditor } from "#renderer/notes/editor/RichTextEditor.tsx";
+import { RichTextEditor } from "#renderer/editor/RichTextEditor.tsx";
 import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";

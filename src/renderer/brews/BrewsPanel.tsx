@@ -5,8 +5,9 @@ import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { RichTextEditor } from "#renderer/editor/RichTextEditor.tsx";
 import { type SendTarget, usePush, useSendTargets } from "#renderer/integrations/usePush.ts";
-import { RichTextEditor } from "#renderer/notes/editor/RichTextEditor.tsx";
+import { useBrewActions } from "#renderer/notes/page/useBrewActions.tsx";
 import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
@@ -25,7 +26,6 @@ import { CopyBrewButton } from "./CopyBrewButton.tsx";
 import type { useNoteBrews } from "./noteBrews.ts";
 import { SubnoteButton } from "./SubnoteButton.tsx";
 import { refreshUnreadBrewCounts } from "./unreadBrewCountStore.ts";
-import { useBrewActions } from "./useBrewActions.tsx";
 
 interface BrewsPanelProps {
 	note: NoteItem;

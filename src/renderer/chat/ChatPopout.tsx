@@ -1,13 +1,13 @@
-import "#renderer/panel/frame.css";
+import "#renderer/windows/frame.css";
 import { PictureInPicture, Pin, PinOff, X } from "lucide-react";
 import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { usePlatformCapabilities } from "#renderer/app/platform.ts";
-import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Tooltips } from "#renderer/ui/Tooltip.tsx";
+import { WindowControls } from "#renderer/windows/WindowControls.tsx";
 import type { ChatHandoff } from "#types/chat.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";

@@ -35,7 +35,7 @@ import { useIsOpenElsewhere, usePopoutReports } from "./usePopoutSync.ts";
 import { WriteConfirmPrompt } from "./WriteConfirmPrompt.tsx";
 
 const CommandSearch = onDemand(async () => {
-	const { ConversationSearch } = await import("#renderer/activity/CommandSearch.tsx");
+	const { ConversationSearch } = await import("#renderer/chat/CommandSearch.tsx");
 	return { default: ConversationSearch };
 });
 

@@ -1,6 +1,6 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { panel } from "#renderer/panel/panelStore.ts";
+import { panel } from "#renderer/windows/panelStore.ts";
 import type { ChatHandoff, ChatScope } from "#types/chat.ts";
 
 interface ChatRequest {

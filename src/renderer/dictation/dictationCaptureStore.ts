@@ -1,6 +1,6 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { useRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
+import { useRunningRecordings } from "#renderer/windows/runningRecordings.ts";
 import type { RunningRecording } from "#types/meetings.ts";
 
 /** This window's own, until its words are recognised. */

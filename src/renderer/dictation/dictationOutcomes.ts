@@ -4,8 +4,8 @@ import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
 import type { Capture } from "#renderer/dictation/capture/capture.ts";
+import { isAccessibilitySkipped } from "#renderer/dictation/permissionRules.ts";
 import type { DictationResult } from "#renderer/dictation/routes/dictationResult.ts";
-import { isAccessibilitySkipped } from "#renderer/onboarding/permissions/permissionRules.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { settle } from "#utils/lib/settle.ts";
 import {

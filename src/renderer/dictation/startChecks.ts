@@ -1,4 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { isChoosingModels, isOnboardingCompleted } from "#renderer/account/onboardingState.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { isLanguageModelMissing } from "#renderer/catalogue/modelGate.ts";
@@ -6,7 +7,6 @@ import type { CaptureTarget } from "#renderer/dictation/capture/capture.ts";
 import { OPEN_WORKSPACE } from "#renderer/notes/notesStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
-import { isChoosingModels, isOnboardingCompleted } from "#renderer/start/onboardingState.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { SpeechReadiness } from "#types/speechReadiness.ts";
 import { isDownloadActive } from "#utils/catalogue/downloadProgress.ts";

@@ -2,8 +2,8 @@
 import { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { beforeAll, expect, test } from "vitest";
-import { editorKit } from "#renderer/notes/editor/editorKit.ts";
-import { EditorSession } from "#renderer/notes/editor/editorSession.ts";
+import { editorKit } from "#renderer/editor/editorKit.ts";
+import { EditorSession } from "#renderer/editor/editorSession.ts";
 import { refuseSelectionPush } from "#utils/integrations/selectionPush.ts";
 import { getSelectionMarkdown } from "./selectionMarkdown.ts";
 

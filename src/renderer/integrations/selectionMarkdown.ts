@@ -1,7 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { logger } from "#renderer/app/logger.ts";
-import { NoteText } from "#renderer/notes/editor/markdown/noteText.ts";
-import { markedBlocks } from "#renderer/notes/editor/markedBlocks.ts";
+import { NoteText } from "#renderer/editor/markdown/noteText.ts";
+import { markedBlocks } from "#renderer/editor/markedBlocks.ts";
 
 /** A caret is no selection. */
 export const hasTextSelection = (editor: Editor | null): editor is Editor =>

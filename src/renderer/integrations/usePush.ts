@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { flushBrewEdits } from "#renderer/brews/noteBrews.ts";
-import { noteSaveStatusStore } from "#renderer/notes/noteSaveStatusStore.ts";
+import { noteSaveStatusStore } from "#renderer/editor/noteSaveStatusStore.ts";
 import { flushPendingSaves } from "#renderer/notes/openNote.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { IntegrationPushPayload } from "#types/integrations.ts";

@@ -1,6 +1,6 @@
 import type { ParseKeys } from "i18next";
 import { i18n } from "#renderer/app/i18n.ts";
-import { useText } from "#renderer/settings/rows/useText.ts";
+import { useText } from "#renderer/ui/useText.ts";
 import type { IntegrationListItem } from "#types/integrations.ts";
 
 /** The first of these keys that has a text. Codes of other services make up some of them. */

@@ -1,9 +1,9 @@
+import { getBatchTranscriptionOptions } from "#renderer/dictation/capture/meetingRecordingBatch.ts";
 import { shouldUseStreaming } from "#renderer/dictation/routes/streamingProviders.ts";
 import { useNoteRecordingProvidersStore } from "#renderer/settings/noteRecordingProviders.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { MeetingStreamingOptions, RecordingKind } from "#types/meetings.ts";
 import { whoHears, whoHearsLive } from "#utils/speech/whoHears.ts";
-import { getBatchTranscriptionOptions } from "./meetingRecordingBatch.ts";
 
 /** Whether a recording gets its words at its end, and not while it runs: nobody else hears it live than would a dictation. */
 export function shouldUseBatchMode(settings: SettingsValues, kind: RecordingKind): boolean {

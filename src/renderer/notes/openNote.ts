@@ -4,20 +4,20 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
-import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
-import type { NoteItem } from "#types/store.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
-import { settle } from "#utils/lib/settle.ts";
-import { addEdit, deliverEdits } from "./editor/editorSession.ts";
-import { handOverFormerWords } from "./formerWords.ts";
-import { NoteDraft, type SaveState } from "./noteDraft.ts";
+import { addEdit, deliverEdits } from "#renderer/editor/editorSession.ts";
+import { NoteDraft, type SaveState } from "#renderer/editor/noteDraft.ts";
 import {
 	markNoteEdited,
 	markNoteSaveFailed,
 	noteSaveStatusStore,
 	resetNoteSaveStatus,
 	setNoteSaving,
-} from "./noteSaveStatusStore.ts";
+} from "#renderer/editor/noteSaveStatusStore.ts";
+import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
+import type { NoteItem } from "#types/store.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { handOverFormerWords } from "./formerWords.ts";
 import { getActiveNoteIdValue, onNoteOpened, setActiveNoteId } from "./notesStore.ts";
 
 const RETRY_MS = 5000;

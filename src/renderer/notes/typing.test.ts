@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { Editor } from "@tiptap/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { editorKit } from "#renderer/editor/editorKit.ts";
+import { deliverEdits, EditorSession } from "#renderer/editor/editorSession.ts";
+import { noteSaveStatusStore } from "#renderer/editor/noteSaveStatusStore.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import type { NoteItem, NoteUpdates } from "#types/store.ts";
 import { appendBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
-import { editorKit } from "./editor/editorKit.ts";
-import { deliverEdits, EditorSession } from "./editor/editorSession.ts";
-import { noteSaveStatusStore } from "./noteSaveStatusStore.ts";
 import { createOpenNote } from "./openNote.ts";
 
 beforeEach(() => void vi.useFakeTimers());

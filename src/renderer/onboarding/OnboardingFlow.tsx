@@ -2,17 +2,18 @@ import "./onboarding.css";
 import { Boxes, Keyboard, Shield } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
-import { useAuth } from "#renderer/account/useAuth.ts";
-import { bridge } from "#renderer/app/bridge.ts";
-import { logger } from "#renderer/app/logger.ts";
-import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
-import { takeUpPresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import {
 	FIRST_STEP,
 	ONBOARDING_STEPS,
 	readOnboardingStep,
 	STEP_KEY,
-} from "#renderer/start/onboardingState.ts";
+} from "#renderer/account/onboardingState.ts";
+import { useAuth } from "#renderer/account/useAuth.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
+import { takeUpPresetInstall } from "#renderer/catalogue/presetInstall.ts";
+import { ACCESSIBILITY_SKIPPED_KEY, isAccessibilitySkipped } from "#renderer/dictation/permissionRules.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { AlertDialog } from "#renderer/ui/Dialog.tsx";
 import { Stepper } from "#renderer/ui/Frames.tsx";
@@ -25,7 +26,6 @@ import { ActivationStep } from "./ActivationStep.tsx";
 import { ModelSetupFlow } from "./modelSetup/ModelSetupFlow.tsx";
 import { OnboardingTitleBar } from "./OnboardingTitleBar.tsx";
 import { PermissionsStep } from "./PermissionsStep.tsx";
-import { ACCESSIBILITY_SKIPPED_KEY, isAccessibilitySkipped } from "./permissions/permissionRules.ts";
 import { usePermissions } from "./permissions/usePermissions.ts";
 import { SignInStep } from "./SignInStep.tsx";
 

@@ -3,9 +3,9 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { usePlatformCapabilities } from "#renderer/app/platform.ts";
-import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { WindowControls } from "#renderer/windows/WindowControls.tsx";
 import { SupportMenu } from "./SupportMenu.tsx";
 
 /** Moves the window, and is a way out for whoever doesn't want to go on. */

@@ -2,12 +2,12 @@ import { ArrowRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { usePlatformCapabilities } from "#renderer/app/platform.ts";
+import { ACCESSIBILITY_SKIPPED_KEY, areRequiredPermissionsMet } from "#renderer/dictation/permissionRules.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { OnboardingDownloadNotice } from "./OnboardingDownloadNotice.tsx";
 import { PermissionList } from "./permissions/PermissionList.tsx";
-import { ACCESSIBILITY_SKIPPED_KEY, areRequiredPermissionsMet } from "./permissions/permissionRules.ts";
 import type { Permissions } from "./permissions/usePermissions.ts";
 import { useSystemAudioPermission } from "./permissions/useSystemAudioPermission.ts";
 

@@ -1,10 +1,10 @@
 import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { AuthenticationStep } from "#renderer/account/AuthenticationStep.tsx";
+import { isOnboardingCompleted } from "#renderer/account/onboardingState.ts";
 import { settingsSyncService } from "#renderer/account/settingsSyncService.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { isOnboardingCompleted } from "#renderer/start/onboardingState.ts";
 import { Mark } from "#renderer/ui/Icon.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { errorMessage } from "#utils/lib/errorMessage.ts";

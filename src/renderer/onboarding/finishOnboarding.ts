@@ -1,9 +1,9 @@
 import type { ParseKeys } from "i18next";
+import { completeOnboarding } from "#renderer/account/onboardingState.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getChosenAgentName, setAgentName } from "#renderer/dictation/agentName.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { completeOnboarding } from "#renderer/start/onboardingState.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";

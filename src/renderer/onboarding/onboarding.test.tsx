@@ -28,7 +28,7 @@ test("a stored step is read as one that there is; without an address nobody is a
 	const stored = [null, "0", "-2", "abc", "2", "7"];
 	const readWith = async (members: Partial<AppBridge>) => {
 		await openTestWindow(members);
-		return stored.map((await import("#renderer/start/onboardingState.ts")).readOnboardingStep);
+		return stored.map((await import("#renderer/account/onboardingState.ts")).readOnboardingStep);
 	};
 	expect(await readWith(build({ authUrl: "http://127.0.0.1:9", authKey: "public" }))).toEqual([
 		0, 0, 0, 0, 2, 3,

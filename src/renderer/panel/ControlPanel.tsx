@@ -1,4 +1,4 @@
-import "./frame.css";
+import "#renderer/windows/frame.css";
 import { Suspense, useEffect, useLayoutEffect } from "react";
 import { useCloudMigration } from "#renderer/account/cloudMigration.ts";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
@@ -7,7 +7,6 @@ import { Listening } from "#renderer/app/Listening.tsx";
 import { logger } from "#renderer/app/logger.ts";
 import { takeUpPresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
-import { useRecordingErrors } from "#renderer/meetings/useRecordingErrors.tsx";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/workspaces/WorkspaceSwitcher.tsx";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
@@ -15,6 +14,7 @@ import { MicLevelMeter } from "#renderer/panel/status/MicLevelMeter.ts";
 import { StatusBar } from "#renderer/panel/status/StatusBar.tsx";
 import { MeetingPill } from "#renderer/panel/title/MeetingPill.tsx";
 import { TitleBar } from "#renderer/panel/title/TitleBar.tsx";
+import { useRecordingErrors } from "#renderer/panel/useRecordingErrors.tsx";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
@@ -24,22 +24,22 @@ import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
 import { ManualUpdateDialog } from "#renderer/updates/ManualUpdateDialog.tsx";
 import { useIsUpdateRequired } from "#renderer/updates/useUpdater.ts";
+import { panel, usePanel } from "#renderer/windows/panelStore.ts";
+import { useIsNarrowWindow } from "#renderer/windows/useIsNarrowWindow.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { PostMigrationDialog } from "./PostMigrationDialog.tsx";
 import { listenForRequests, openNote } from "./panelRequests.ts";
-import { panel, usePanel } from "./panelStore.ts";
 import { Sidebar } from "./Sidebar.tsx";
 import { UpdateButton } from "./UpdateButton.tsx";
 import { useControlPanelNotices } from "./useControlPanelNotices.ts";
-import { useIsNarrowWindow } from "./useIsNarrowWindow.ts";
 import { usePanelShortcuts } from "./usePanelShortcuts.ts";
 import { isViewAdmitted, VIEWS, type ViewConditions } from "./views.ts";
 
 const CommandSearch = onDemand(async () => {
-	const { CommandSearch } = await import("#renderer/activity/CommandSearch.tsx");
+	const { CommandSearch } = await import("#renderer/chat/CommandSearch.tsx");
 	return { default: CommandSearch };
 });
-const SettingsModal = onDemand(() => import("#renderer/settings/SettingsModal.tsx"));
+const SettingsModal = onDemand(() => import("#renderer/panel/settings/SettingsModal.tsx"));
 
 export default function ControlPanelWindow() {
 	return (

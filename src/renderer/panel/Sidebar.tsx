@@ -6,7 +6,7 @@ import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { announce } from "#renderer/ui/announce.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
-import { panel, usePanel } from "./panelStore.ts";
+import { panel, usePanel } from "#renderer/windows/panelStore.ts";
 import { isViewAdmitted, RAIL, type ViewConditions } from "./views.ts";
 
 interface SidebarProps {

@@ -11,10 +11,10 @@ import {
 	setActiveWorkspaceId,
 } from "#renderer/notes/notesStore.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { panel } from "#renderer/windows/panelStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem, WorkspaceItem } from "#types/store.ts";
 import { listenForRequests, openNote } from "./panelRequests.ts";
-import { panel } from "./panelStore.ts";
 
 vi.mock("#renderer/app/bridge.ts", () => ({
 	bridge: standInBridge({

@@ -14,13 +14,13 @@ import {
 } from "#renderer/notes/notesStore.ts";
 import { workspaces } from "#renderer/notes/workspaces/workspaceStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { panel } from "#renderer/windows/panelStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { findDefaultWorkspace, offeredWorkspaces } from "#utils/notes/workspaces.ts";
-import { panel } from "./panelStore.ts";
 
 type RequestsBridge = Pick<
 	AppBridge,

@@ -1,6 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
-import { isNarrowWindow, WIDE_PX, whenWide } from "./useIsNarrowWindow.ts";
+import { isNarrowWindow, WIDE_PX, whenWide } from "#renderer/windows/useIsNarrowWindow.ts";
 
 /**
  * In a narrow window the note has all the room. Beside a call, the window gets back its size from before; a page that is

@@ -4,10 +4,10 @@ import { logger } from "#renderer/app/logger.ts";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
 import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
 import { afterKeptKeys, keepKeys } from "#renderer/ui/keptKeys.ts";
+import { panel } from "#renderer/windows/panelStore.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { panel } from "./panelStore.ts";
 import { showNoteList } from "./showNoteList.ts";
 
 /** Also keys of the application menu. The way through the main process takes longer than the next letter. */

@@ -2,7 +2,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 /**
- * What other subjects do when settings change. `app/connect.ts` enters them, so that the settings know none of them.
+ * What other subjects do when settings change. `start/connect.ts` enters them, so that the settings know none of them.
  */
 export interface Neighbours {
 	accountBackup: {

@@ -8,7 +8,7 @@ import { MainWindowSwitch } from "./MainWindowSwitch.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 vi.hoisted(() => history.replaceState(null, "", "?panel=true"));
-vi.mock("#renderer/app/screens.tsx", () => ({
+vi.mock("#renderer/start/screens.tsx", () => ({
 	screens: { ReauthGate: () => "Sign in", ControlPanel: () => "Panel" },
 	warmUp: () => {},
 }));

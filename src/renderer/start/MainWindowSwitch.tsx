@@ -1,8 +1,11 @@
 import { Suspense, useDeferredValue, useEffect, useState } from "react";
+import {
+	completeOnboarding,
+	isOnboardingCompleted,
+	isOverlayWanted,
+} from "#renderer/account/onboardingState.ts";
 import { useAuth } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
-import { LoadingScreen } from "#renderer/app/LoadingScreen.tsx";
-import { screens, warmUp } from "#renderer/app/screens.tsx";
 import { isControlPanel } from "#renderer/app/windowKind.ts";
 import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
@@ -10,9 +13,10 @@ import { usePanelShortcuts } from "#renderer/panel/usePanelShortcuts.ts";
 import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
+import { LoadingScreen } from "#renderer/start/LoadingScreen.tsx";
+import { screens, warmUp } from "#renderer/start/screens.tsx";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
-import { completeOnboarding, isOnboardingCompleted, isOverlayWanted } from "./onboardingState.ts";
 import { StartupSplash } from "./StartupSplash.tsx";
 import { useStartupBootstrap } from "./useStartupBootstrap.ts";
 

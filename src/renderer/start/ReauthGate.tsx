@@ -1,9 +1,9 @@
 import { AuthenticationStep } from "#renderer/account/AuthenticationStep.tsx";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
-import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { Tooltips } from "#renderer/ui/Tooltip.tsx";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
+import { WindowControls } from "#renderer/windows/WindowControls.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { accountSteps } from "./startupSteps.ts";
 

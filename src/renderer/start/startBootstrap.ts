@@ -1,4 +1,10 @@
 import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
+import {
+	completeOnboarding,
+	isOnboardingBegun,
+	isOnboardingCompleted,
+	isOverlayWanted,
+} from "#renderer/account/onboardingState.ts";
 import type { AuthState } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -7,12 +13,6 @@ import { initializeSettings } from "#renderer/settings/initializeSettings.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import {
-	completeOnboarding,
-	isOnboardingBegun,
-	isOnboardingCompleted,
-	isOverlayWanted,
-} from "./onboardingState.ts";
 import { accountSteps, catalogueSteps } from "./startupSteps.ts";
 
 export type BootstrapPhase = "auth" | "settings" | "models" | "ready";

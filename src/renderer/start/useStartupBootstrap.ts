@@ -1,6 +1,6 @@
 import { useEffect, useReducer } from "react";
+import { isOnboardingCompleted } from "#renderer/account/onboardingState.ts";
 import type { AuthState } from "#renderer/account/useAuth.ts";
-import { isOnboardingCompleted } from "./onboardingState.ts";
 import {
 	type BootstrapState,
 	decideReauth,

@@ -97,7 +97,7 @@ test("pasting goes on to the page's clipboard when the main process has only bla
 
 test("what speech waits for moves on by itself", async () => {
 	let tell: (readiness: SpeechReadiness) => void = () => {};
-	const load = async () => (await import("#renderer/panel/status/useSpeechReadiness.ts")).useSpeechReadiness;
+	const load = async () => (await import("#renderer/catalogue/useSpeechReadiness.ts")).useSpeechReadiness;
 	const { latest } = await draw(load, {
 		getSpeechReadiness: async () => ({ state: "building" }),
 		onSpeechReadinessChanged: (listener) => {

@@ -1,9 +1,9 @@
 import { useTranslation } from "react-i18next";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
-import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Progress } from "#renderer/ui/Marks.tsx";
+import { WindowControls } from "#renderer/windows/WindowControls.tsx";
 import { ReleaseNotes } from "./ReleaseNotes.tsx";
 
 interface ForcedUpdateDialogProps {

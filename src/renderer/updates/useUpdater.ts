@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
-import { useRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
+import { useRunningRecordings } from "#renderer/windows/runningRecordings.ts";
 import { createUpdateStore, type UpdateState } from "./updateStore.ts";
 
 const { store, join, ...actions } = createUpdateStore(bridge);

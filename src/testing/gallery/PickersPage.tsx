@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { localSpeechModels } from "#renderer/catalogue/localSpeechModels.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
+import { ApiKeyInput } from "#renderer/catalogue/pickers/ApiKeyInput.tsx";
 import { DownloadProgressBanner } from "#renderer/catalogue/pickers/DownloadProgressBanner.tsx";
 import { GpuBox } from "#renderer/catalogue/pickers/GpuAcceleration.tsx";
 import { GpuDeviceSelect } from "#renderer/catalogue/pickers/GpuDeviceSelect.tsx";
@@ -13,7 +14,6 @@ import {
 import type { ModelCardOption } from "#renderer/catalogue/pickers/modelCard.ts";
 import { ProviderTabs } from "#renderer/catalogue/pickers/ProviderTabs.tsx";
 import TranscriptionModelPicker from "#renderer/catalogue/pickers/TranscriptionModelPicker.tsx";
-import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
 import type { LocalTranscriptionProvider } from "#types/inference.ts";
 import { Group } from "./Group.tsx";
 

@@ -1,6 +1,6 @@
 import { Bold, Box, HardDrive, Italic, ListTodo, StickyNote } from "lucide-react";
 import { useState } from "react";
-import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
+import { ApiKeyInput } from "#renderer/catalogue/pickers/ApiKeyInput.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Card, Facts, Grade } from "#renderer/ui/Card.tsx";
 import { Combobox, MultiSelect } from "#renderer/ui/Combobox.tsx";

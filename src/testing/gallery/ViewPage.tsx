@@ -1,4 +1,4 @@
-import "#renderer/panel/frame.css";
+import "#renderer/windows/frame.css";
 import { Suspense } from "react";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { type ControlPanelView, VIEWS } from "#renderer/panel/views.ts";

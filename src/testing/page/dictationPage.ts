@@ -2,7 +2,7 @@ import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
 import { Holder } from "#renderer/dictation/capture/holder.ts";
 import { Microphone } from "#renderer/dictation/capture/microphone.ts";
-import { SessionCapture } from "#renderer/meetings/sessionCapture.ts";
+import { SessionCapture } from "#renderer/dictation/capture/sessionCapture.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 
 /** A steady sound instead of the microphone's, as loud as wanted: 1 is the loudest possible. */

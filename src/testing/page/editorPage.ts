@@ -5,10 +5,10 @@ import type { Editor } from "@tiptap/react";
 import { createElement } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import styles from "#renderer/notes/editor/editor.css?inline";
-import { editorKit } from "#renderer/notes/editor/editorKit.ts";
-import { NoteText } from "#renderer/notes/editor/markdown/noteText.ts";
-import { RichTextEditor } from "#renderer/notes/editor/RichTextEditor.tsx";
+import styles from "#renderer/editor/editor.css?inline";
+import { editorKit } from "#renderer/editor/editorKit.ts";
+import { NoteText } from "#renderer/editor/markdown/noteText.ts";
+import { RichTextEditor } from "#renderer/editor/RichTextEditor.tsx";
 
 const ROUNDS = 12;
 /** Of many, the one that nothing else on the computer has disturbed. */

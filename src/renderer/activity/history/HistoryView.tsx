@@ -3,9 +3,9 @@ import { useStore } from "zustand";
 import { useCloudNotice } from "#renderer/account/cloudMigration.ts";
 import { transcriptionHistory } from "#renderer/activity/historyStore.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
-import { panel } from "#renderer/panel/panelStore.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { AlertDialog, ConfirmDialog } from "#renderer/ui/Dialog.tsx";
+import { panel } from "#renderer/windows/panelStore.ts";
 import { TranscriptionsView } from "./TranscriptionsView.tsx";
 import { useHistoryActions } from "./useHistoryActions.ts";
 

@@ -1,12 +1,12 @@
 import "./history.css";
 import { Ban, Cloud, type LucideIcon, Mic, Sparkles, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { formatHistoryDayLabel } from "#renderer/activity/dateFormatting.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import type { useUpcomingEvents } from "#renderer/integrations/useUpcomingEvents.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { AlertDialog } from "#renderer/ui/Dialog.tsx";
+import { formatHistoryDayLabel } from "#renderer/ui/dateFormatting.ts";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { KeyCaps, Spinner } from "#renderer/ui/Marks.tsx";
 import { Banner, EmptyState } from "#renderer/ui/Places.tsx";

@@ -1,7 +1,6 @@
 import { CalendarDays, Video } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { formatEventTimes, formatUpcomingDayLabel } from "#renderer/activity/dateFormatting.ts";
 import { joinMeeting } from "#renderer/activity/joinMeeting.ts";
 import {
 	canManageSystemAudioInApp,
@@ -10,6 +9,7 @@ import {
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
+import { formatEventTimes, formatUpcomingDayLabel } from "#renderer/ui/dateFormatting.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Dot, Spinner } from "#renderer/ui/Marks.tsx";
 import type { CalendarEvent } from "#types/calendar.ts";

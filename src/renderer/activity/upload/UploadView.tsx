@@ -1,6 +1,6 @@
 import { logger } from "#renderer/app/logger.ts";
 import { openNote } from "#renderer/panel/panelRequests.ts";
-import { panel } from "#renderer/panel/panelStore.ts";
+import { panel } from "#renderer/windows/panelStore.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { UploadAudioView } from "./UploadAudioView.tsx";
 

@@ -7,7 +7,7 @@ import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { findSummaryModel } from "#renderer/brews/summaryModel.ts";
 import { getCurrentTranscriptionSettings } from "#renderer/dictation/routes/transcriptionSettings.ts";
-import { noteSaveStatusStore } from "#renderer/notes/noteSaveStatusStore.ts";
+import { noteSaveStatusStore } from "#renderer/editor/noteSaveStatusStore.ts";
 import { changeNote } from "#renderer/notes/openNote.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";

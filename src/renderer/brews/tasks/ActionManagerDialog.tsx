@@ -1,4 +1,4 @@
-import "#renderer/panel/frame.css";
+import "#renderer/windows/frame.css";
 import "./taskManager.css";
 import { ListChecks, Plus, X } from "lucide-react";
 import { type Ref, useImperativeHandle, useRef } from "react";

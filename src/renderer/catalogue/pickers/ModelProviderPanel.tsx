@@ -1,7 +1,7 @@
 import { Laptop } from "lucide-react";
 import { type ReactNode, useId } from "react";
 import { useTranslation } from "react-i18next";
-import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
+import { ApiKeyInput } from "#renderer/catalogue/pickers/ApiKeyInput.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { Fold } from "#renderer/ui/Fold.tsx";

@@ -1,9 +1,9 @@
 import { useTranslation } from "react-i18next";
 import { findProvider } from "#config/providers.ts";
 import { createExternalLinkHandler } from "#renderer/app/externalLinks.ts";
+import { ApiKeyInput } from "#renderer/catalogue/pickers/ApiKeyInput.tsx";
 import { setterName } from "#renderer/settings/settingsState.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
-import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
 import { LinkButton } from "#renderer/ui/Button.tsx";
 import { providerKeySetting } from "#utils/onboarding/engineForm.ts";
 

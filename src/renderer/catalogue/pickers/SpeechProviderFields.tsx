@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import type { TranscriptionProviderData } from "#models/builtInCatalogue.ts";
+import { ApiKeyInput } from "#renderer/catalogue/pickers/ApiKeyInput.tsx";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
-import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { USUAL_SPEECH_MODEL } from "#utils/catalogue/repairSpeechChoice.ts";

@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
-import { panel } from "#renderer/panel/panelStore.ts";
+import { panel } from "#renderer/windows/panelStore.ts";
 import { ChatComposer } from "./ChatComposer.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

@@ -1,8 +1,8 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
-import { transcribeBatchSession } from "#renderer/meetings/meetingRecordingBatch.ts";
-import { SessionCapture } from "#renderer/meetings/sessionCapture.ts";
+import { transcribeBatchSession } from "#renderer/dictation/capture/meetingRecordingBatch.ts";
+import { SessionCapture } from "#renderer/dictation/capture/sessionCapture.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { canSpeakerDictationLabel } from "#utils/dictation/speakerDictationSupport.ts";

@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
+import { createNoteSearch } from "#renderer/ui/noteSearch.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 const RECENT_NOTES = 20;

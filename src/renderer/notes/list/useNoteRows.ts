@@ -2,7 +2,6 @@ import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { foundNotes } from "#renderer/notes/foundNotes.ts";
-import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
 import {
 	getActiveWorkspaceIdValue,
 	useActiveNoteId,
@@ -10,6 +9,7 @@ import {
 	useIsToBeWritten,
 	useNotes,
 } from "#renderer/notes/notesStore.ts";
+import { createNoteSearch } from "#renderer/ui/noteSearch.ts";
 import type { ListedNote } from "#types/store.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { buildNoteTree, type FlatTreeRow, flattenVisible } from "#utils/notes/noteTree.ts";

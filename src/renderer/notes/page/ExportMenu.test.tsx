@@ -12,8 +12,8 @@ test("a note whose last words can't be stored isn't exported without them, and a
 	Object.assign(window, { appBridge: standInBridge({ exportNote }) });
 	await import("#renderer/app/i18n.ts");
 	const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
-	const { panel } = await import("#renderer/panel/panelStore.ts");
-	const { markNoteSaveFailed, resetNoteSaveStatus } = await import("#renderer/notes/noteSaveStatusStore.ts");
+	const { panel } = await import("#renderer/windows/panelStore.ts");
+	const { markNoteSaveFailed, resetNoteSaveStatus } = await import("#renderer/editor/noteSaveStatusStore.ts");
 	const { ExportMenu } = await import("./ExportMenu.tsx");
 	const place = document.createElement("div");
 	const root = createRoot(place);

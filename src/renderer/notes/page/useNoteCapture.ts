@@ -3,7 +3,7 @@ import { useShallow } from "zustand/react/shallow";
 import { logger } from "#renderer/app/logger.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
-import { panel } from "#renderer/panel/panelStore.ts";
+import { panel } from "#renderer/windows/panelStore.ts";
 import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 

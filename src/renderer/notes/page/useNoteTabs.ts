@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useBrewRun } from "#renderer/brews/brews.ts";
-import { useRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
-import { panel, usePanel } from "#renderer/panel/panelStore.ts";
+import { panel, usePanel } from "#renderer/windows/panelStore.ts";
+import { useRunningRecordings } from "#renderer/windows/runningRecordings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { firstTab, type NoteEditorTab, noteTabs, shownTab, type TabFacts } from "./noteTabs.ts";
 

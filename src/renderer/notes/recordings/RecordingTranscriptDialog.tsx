@@ -9,12 +9,12 @@ import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
 import { FrameDialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import type { PlayerHandle } from "#renderer/ui/Player.tsx";
+import { RecordingPlayer } from "#renderer/ui/RecordingPlayer.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { NoteBrew, TranscriptionItem } from "#types/store.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { RecordingPlayer } from "./RecordingPlayer.tsx";
 import { useRecordingFacts, useRecordingTime } from "./useRecordingFacts.ts";
 
 export interface TranscriptSource {

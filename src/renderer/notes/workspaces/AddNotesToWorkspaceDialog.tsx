@@ -1,16 +1,16 @@
 import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { formatHistoryDayLabel } from "#renderer/activity/dateFormatting.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { foundNotes } from "#renderer/notes/foundNotes.ts";
-import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
 import { showWorkspace } from "#renderer/notes/notesStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 import { FrameDialog } from "#renderer/ui/Dialog.tsx";
+import { formatHistoryDayLabel } from "#renderer/ui/dateFormatting.ts";
 import { SearchField } from "#renderer/ui/Field.tsx";
+import { createNoteSearch } from "#renderer/ui/noteSearch.ts";
 import { Skeleton } from "#renderer/ui/Skeleton.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ListedNote } from "#types/store.ts";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
+import { ApiKeyInput } from "#renderer/catalogue/pickers/ApiKeyInput.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { isUnprovenServer } from "#utils/app/secureEndpoint.ts";
 import { isSameServer } from "#utils/catalogue/ownServer.ts";

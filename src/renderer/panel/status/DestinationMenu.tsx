@@ -2,12 +2,12 @@ import { Clipboard, Pin, PinOff, Search, StickyNote } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
-import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
 import { useActiveNoteId, useNotes } from "#renderer/notes/notesStore.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { MenuEntry } from "#renderer/ui/MenuEntry.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
+import { useNoteTitle } from "#renderer/windows/useNoteTitle.ts";
 
 /** Where the next dictation goes. */
 export function DestinationMenu() {

@@ -5,8 +5,9 @@ import { ModelPresetMenu } from "#renderer/catalogue/ModelPresetMenu.tsx";
 import { getMissingWizardRoles, isLanguageModelMissing } from "#renderer/catalogue/modelGate.ts";
 import { placeOf } from "#renderer/catalogue/placeOf.ts";
 import { presetLabel, useModelPresets } from "#renderer/catalogue/useModelPresets.ts";
+import { useLanguageReadiness, useSpeechReadiness } from "#renderer/catalogue/useSpeechReadiness.ts";
+import { WaitingLine } from "#renderer/catalogue/WaitingLine.tsx";
 import { useDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
-import { panel } from "#renderer/panel/panelStore.ts";
 import { isViewAdmitted } from "#renderer/panel/views.ts";
 import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
@@ -15,12 +16,11 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
+import { panel } from "#renderer/windows/panelStore.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
-import { useLanguageReadiness, useSpeechReadiness } from "./useSpeechReadiness.ts";
-import { WaitingLine } from "./WaitingLine.tsx";
 
 /** The part behind the last "/", unless that is empty. */
 const shortName = (name: string): string => name.split("/").at(-1) || name;

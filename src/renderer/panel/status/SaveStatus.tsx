@@ -2,7 +2,7 @@ import { CircleAlert } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
-import { useNoteSaveStatus } from "#renderer/notes/noteSaveStatusStore.ts";
+import { useNoteSaveStatus } from "#renderer/editor/noteSaveStatusStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 

@@ -9,11 +9,11 @@ import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { openNote } from "#renderer/panel/panelRequests.ts";
-import { usePanel } from "#renderer/panel/panelStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
+import { usePanel } from "#renderer/windows/panelStore.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { levelBars, shortenTitle } from "#utils/meetings/meetingPill.ts";
 
