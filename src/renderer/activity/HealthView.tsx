@@ -2,7 +2,7 @@ import { ArrowLeft } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { openNote } from "#renderer/panel/panelRequests.ts";
+import { openNote } from "#renderer/notes/noteRequests.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { panel } from "#renderer/windows/panelStore.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";

@@ -1,10 +1,10 @@
 import { Coffee, Copy } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { RichTextEditor } from "#renderer/editor/RichTextEditor.tsx";
-import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { useRecordingTime } from "#renderer/ui/useRecordingTime.ts";
 import type { NoteBrew } from "#types/store.ts";
 import { CopyBrewButton } from "./CopyBrewButton.tsx";
 import { SubnoteButton, type SubnoteOffer } from "./SubnoteButton.tsx";

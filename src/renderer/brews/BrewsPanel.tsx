@@ -7,8 +7,6 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { RichTextEditor } from "#renderer/editor/RichTextEditor.tsx";
 import { type SendTarget, usePush, useSendTargets } from "#renderer/integrations/usePush.ts";
-import { useBrewActions } from "#renderer/notes/page/useBrewActions.tsx";
-import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -18,17 +16,22 @@ import { EmptyState } from "#renderer/ui/Places.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
-import type { NoteBrew, NoteItem, TranscriptionItem } from "#types/store.ts";
+import { useRecordingTime } from "#renderer/ui/useRecordingTime.ts";
+import type { NoteBrew, TranscriptionItem } from "#types/store.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { beginningOf } from "#utils/transcript/elapsed.ts";
 import { useAskedBrewId } from "./brews.ts";
 import { CopyBrewButton } from "./CopyBrewButton.tsx";
 import type { useNoteBrews } from "./noteBrews.ts";
-import { SubnoteButton } from "./SubnoteButton.tsx";
+import { SubnoteButton, type SubnoteOffer } from "./SubnoteButton.tsx";
 import { refreshUnreadBrewCounts } from "./unreadBrewCountStore.ts";
 
-interface BrewsPanelProps {
-	note: NoteItem;
+/** What becomes of a summary: words of its note, or a note below it. */
+interface BrewUses {
+	onAddToNotes: (brew: NoteBrew) => void;
+	subnote: SubnoteOffer;
+}
+interface BrewsPanelProps extends BrewUses {
 	summaries: ReturnType<typeof useNoteBrews>;
 	isStale: boolean;
 	recordings: readonly TranscriptionItem[];
@@ -39,7 +42,8 @@ interface BrewsPanelProps {
  * A note's summaries, the newest first; that one can be edited. What is being read stays when the next one comes by itself,
  * and what is being edited whenever it comes.
  */
-export function BrewsPanel({ note, summaries, isStale, recordings, children }: BrewsPanelProps) {
+export function BrewsPanel(props: BrewsPanelProps) {
+	const { summaries, isStale, recordings, onAddToNotes, subnote, children } = props;
 	const { t } = useTranslation();
 	const timeOf = useRecordingTime();
 	const [chosenId, choose] = useState<number>();
@@ -123,7 +127,13 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 							onChange={(content) => edit(brew, content)}
 						/>
 					</div>
-					<BrewActions key={`actions${brew.id}`} note={note} brew={brew} onDeleted={() => forget(brew.id)} />
+					<BrewActions
+						key={`actions${brew.id}`}
+						brew={brew}
+						onAddToNotes={onAddToNotes}
+						subnote={subnote}
+						onDeleted={() => forget(brew.id)}
+					/>
 				</div>
 				{children}
 			</div>
@@ -131,10 +141,13 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 	);
 }
 
-function BrewActions({ note, brew, onDeleted }: { note: NoteItem; brew: NoteBrew; onDeleted: () => void }) {
+interface BrewActionsProps extends BrewUses {
+	brew: NoteBrew;
+	onDeleted: () => void;
+}
+function BrewActions({ brew, onAddToNotes, subnote, onDeleted }: BrewActionsProps) {
 	const { t } = useTranslation();
 	const { toast } = useToast();
-	const { onAddToNotes, subnote } = useBrewActions(note);
 	const { confirmDialog, showConfirmDialog, hideConfirmDialog } = useDialogs();
 	const [isDeleting, setIsDeleting] = useState(false);
 	const push = usePush();

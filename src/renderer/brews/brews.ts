@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { writtenNotes } from "#renderer/editor/writtenTexts.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import {
 	type ActiveBrew,
@@ -15,12 +16,12 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { createBrewQueue } from "./brewQueue.ts";
 import { findSummaryModel } from "./summaryModel.ts";
 
-// One for each window. Only the control panel has notes that are being written, and loads what that takes.
+// One for each window.
 const queue = createBrewQueue({
 	main: bridge,
 	findModel: () => findSummaryModel(getSettings()),
 	wantsTitle: () => getSettings().autoGenerateNoteTitle,
-	changeNote: async (...change) => (await import("#renderer/notes/openNote.ts")).changeNote(...change),
+	changeNote: (...change) => writtenNotes.change(...change),
 });
 export const useActionProcessingStore = queue.store;
 export const { listAsked, runBackgroundAction, cancelAction, applyAutoBrewStatus, drainActionErrorEvents } =

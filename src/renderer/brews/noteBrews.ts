@@ -5,6 +5,7 @@ import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { deliverEdits } from "#renderer/editor/editorSession.ts";
 import { NoteDraft } from "#renderer/editor/noteDraft.ts";
 import { markNoteEdited, markNoteSaveFailed, setNoteSaving } from "#renderer/editor/noteSaveStatusStore.ts";
+import { onSaveWords } from "#renderer/editor/writtenTexts.ts";
 import type { NoteBrew } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
@@ -19,6 +20,7 @@ export async function flushBrewEdits(): Promise<void> {
 	await Promise.all(Array.from(drafts.values(), (draft) => draft.save()));
 }
 onPageLeft(() => void flushBrewEdits());
+onSaveWords(flushBrewEdits);
 
 function draftOf(brew: NoteBrew): NoteDraft<BrewRow> {
 	const known = drafts.get(brew.id);

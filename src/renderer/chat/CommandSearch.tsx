@@ -6,9 +6,9 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { previewOf } from "#renderer/chat/conversationList.ts";
 import { CommandList } from "#renderer/ui/CommandList.tsx";
+import { createSearch } from "#renderer/ui/createSearch.ts";
 import { keepKeys } from "#renderer/ui/keptKeys.ts";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
-import { createNoteSearch } from "#renderer/ui/noteSearch.ts";
 import { useRelativeAge } from "#renderer/ui/relativeAge.ts";
 import type { ConversationPreview } from "#types/chat.ts";
 import type { ListedNote, NoteType, WorkspaceItem } from "#types/store.ts";
@@ -35,11 +35,11 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 	const { t } = useTranslation();
 	const ageOf = useRelativeAge();
 	const [store] = useState(() =>
-		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: PAUSE_MS }),
+		createSearch({ find: (text) => bridge.searchNotes(text), pauseMs: PAUSE_MS }),
 	);
 	const { query, found, search, isSearching, isBehind, hurry } = useStore(store);
 	const [saidStore] = useState(() =>
-		createNoteSearch({ find: (text) => bridge.searchSaid(text), pauseMs: SAID_PAUSE_MS }),
+		createSearch({ find: (text) => bridge.searchSaid(text), pauseMs: SAID_PAUSE_MS }),
 	);
 	const said = useStore(saidStore);
 	const [latest, setLatest] = useState<ListedNote[]>();
@@ -122,7 +122,7 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 	const { t } = useTranslation();
 	const ageOf = useRelativeAge();
 	const [store] = useState(() =>
-		createNoteSearch({
+		createSearch({
 			find: (text) => bridge.semanticSearchConversations(text, CONVERSATIONS),
 			pauseMs: PAUSE_MS,
 		}),

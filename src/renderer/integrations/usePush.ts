@@ -1,8 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
-import { flushBrewEdits } from "#renderer/brews/noteBrews.ts";
 import { noteSaveStatusStore } from "#renderer/editor/noteSaveStatusStore.ts";
-import { flushPendingSaves } from "#renderer/notes/openNote.ts";
+import { saveWords } from "#renderer/editor/writtenTexts.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { IntegrationPushPayload } from "#types/integrations.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -37,7 +36,7 @@ export function usePush() {
 	const { toast, dismiss } = useToast();
 	const findText = useFirstText();
 	const push = async ({ slug, label }: SendTarget, payload: IntegrationPushPayload): Promise<boolean> => {
-		await Promise.all([flushPendingSaves(), flushBrewEdits()]); // what is sent is what is stored
+		await saveWords(); // what is sent is what is stored
 		if (noteSaveStatusStore.getState().failed) {
 			toast({ title: t("notes.editor.saveFailed"), variant: "destructive" });
 			return false;

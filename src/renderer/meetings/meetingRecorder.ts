@@ -7,6 +7,7 @@ import { transcribeBatchSession } from "#renderer/dictation/capture/meetingRecor
 import { Microphone } from "#renderer/dictation/capture/microphone.ts";
 import { SessionCapture } from "#renderer/dictation/capture/sessionCapture.ts";
 import { tell } from "#renderer/dictation/tell.ts";
+import { getVoicesReady } from "#renderer/notices/voice.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
@@ -21,7 +22,7 @@ import { captureError, movedError, startError } from "#utils/meetings/captureErr
 import { LiveWords } from "./liveWords.ts";
 import { type MeetingRecordingState, useMeetingRecordingStore } from "./meetingRecordingStore.ts";
 import { type RecordedNote, Recording } from "./recording.ts";
-import { announceRecordingAloud, getVoicesReady } from "./spokenNotice.ts";
+import { announceRecordingAloud } from "./spokenNotice.ts";
 import { resolveMeetingStreamingOptions, shouldUseBatchMode } from "./streamingOptions.ts";
 
 const idle = { isAnnouncing: false, isRecording: false, isTranscribing: false };

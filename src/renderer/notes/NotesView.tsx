@@ -12,7 +12,7 @@ import { findChatInput } from "#renderer/chat/composer/focusChatInput.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
-import { createNote } from "#renderer/panel/panelRequests.ts";
+import { createNote } from "#renderer/notes/noteRequests.ts";
 import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";

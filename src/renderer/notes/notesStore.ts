@@ -4,10 +4,9 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { ListedNote, NoteType } from "#types/store.ts";
+import { OPEN_WORKSPACE } from "#utils/notes/workspaces.ts";
 
 const LAST_NOTE = "lastActiveNoteId";
-/** In the windows' storage, for the one that makes notes by the key. */
-export const OPEN_WORKSPACE = "openWorkspaceId";
 /** As many notes as a list holds; older ones are searched for. */
 export const NOTES_PAGE = 50;
 

@@ -13,6 +13,7 @@ import {
 	resetNoteSaveStatus,
 	setNoteSaving,
 } from "#renderer/editor/noteSaveStatusStore.ts";
+import { onSaveWords, writtenNotes } from "#renderer/editor/writtenTexts.ts";
 import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -219,6 +220,8 @@ follow(getActiveNoteIdValue());
 inBackground(logger, "Saving what a crash has left", opened.resumeNotes);
 // What is sent now leaves before the page is gone.
 onPageLeft(() => void opened.flushPendingSaves());
+onSaveWords(opened.flushPendingSaves);
+writtenNotes.change = opened.changeNote;
 bridge.answerIsUnsaved(async () => {
 	await opened.flushPendingSaves();
 	return noteSaveStatusStore.getState().failed;

@@ -1,8 +1,8 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { findUtterance, speak } from "#renderer/meetings/spokenNotice.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinSentences } from "#utils/lib/joinSentences.ts";
+import { findUtterance, speak } from "./voice.ts";
 
 /** A voice loses its turn whenever the screen reader begins anew, as it does at each key. */
 const TRIES = 10;

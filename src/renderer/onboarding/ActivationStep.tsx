@@ -13,10 +13,10 @@ import { formatHotkeyLabel, getDefaultHotkey } from "#renderer/hotkeys/formatHot
 import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
 import { LinuxPushToTalkSetup } from "#renderer/hotkeys/LinuxPushToTalkSetup.tsx";
 import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
+import { useHoldToTalk } from "#renderer/hotkeys/useHoldToTalk.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { useHotkeyRefusal } from "#renderer/hotkeys/useHotkeyRefusal.ts";
 import { useHotkeyRegistration } from "#renderer/hotkeys/useHotkeyRegistration.ts";
-import { useHoldToTalk } from "#renderer/panel/settings/settingsPageState.ts";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";

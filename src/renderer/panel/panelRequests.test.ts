@@ -4,6 +4,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { openNote } from "#renderer/notes/noteRequests.ts";
 import {
 	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
@@ -14,7 +15,7 @@ import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { panel } from "#renderer/windows/panelStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem, WorkspaceItem } from "#types/store.ts";
-import { listenForRequests, openNote } from "./panelRequests.ts";
+import { listenForRequests } from "./panelRequests.ts";
 
 vi.mock("#renderer/app/bridge.ts", () => ({
 	bridge: standInBridge({

@@ -1,18 +1,11 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
-import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { takeOverChat } from "#renderer/chat/chatRequest.ts";
 import { receiveChat } from "#renderer/chat/composer/question.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
-import {
-	getActiveNoteIdValue,
-	getActiveWorkspaceIdValue,
-	type OpeningOptions,
-	openWorkspace,
-	setActiveNoteId,
-} from "#renderer/notes/notesStore.ts";
-import { workspaces } from "#renderer/notes/workspaces/workspaceStore.ts";
+import { createNote, openNote } from "#renderer/notes/noteRequests.ts";
+import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { panel } from "#renderer/windows/panelStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
@@ -20,7 +13,6 @@ import type { NoteItem } from "#types/store.ts";
 import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
-import { findDefaultWorkspace, offeredWorkspaces } from "#utils/notes/workspaces.ts";
 
 type RequestsBridge = Pick<
 	AppBridge,
@@ -38,22 +30,6 @@ type RequestsBridge = Pick<
 	| "getFolders"
 	| "saveNote"
 >;
-
-/**
- * Opens a note in its workspace. One that nobody is offered would hide all other notes, and new ones would go there: then
- * all notes are listed.
- */
-export async function openNote(
-	noteId: number,
-	folderId: number | null,
-	purpose?: OpeningOptions,
-): Promise<void> {
-	panel.show("personal-notes");
-	setActiveNoteId(noteId, purpose); // it needn't wait for the list
-	if (!folderId) return;
-	const offered = offeredWorkspaces(await workspaces.loadWorkspaces());
-	await openWorkspace(offered.some(({ id }) => id === folderId) ? folderId : null);
-}
 
 /**
  * What the rest of the application asks of this window. The main process keeps such requests until they are fetched,
@@ -126,15 +102,4 @@ async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 	if (!note) return logger.warn("No note could be made for the recording", undefined, "notes");
 	if (note.id !== openNoteId) await openNote(note.id, note.folder_id); // else the list stays as it is
 	panel.requestRecording({ noteId: note.id, folderId: note.folder_id ?? 0, kind: "note", event: null });
-}
-
-/** In the open workspace, else in "Personal", else in the first one. */
-export async function createNote(
-	main: Pick<RequestsBridge, "getFolders" | "saveNote">,
-): Promise<NoteItem | null> {
-	const folders = await main.getFolders();
-	const folderId = getActiveWorkspaceIdValue() ?? (findDefaultWorkspace(folders) ?? folders[0])?.id ?? null;
-	const title = i18n.t("notes.list.untitledNote");
-	const saved = await main.saveNote(title, "", "personal", null, null, folderId);
-	return saved?.success ? saved.note : null;
 }

@@ -1,13 +1,13 @@
 import { useEffect } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
+import { openNote } from "#renderer/notes/noteRequests.ts";
 import { listenForNotices } from "#renderer/panel/panelNotices.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { useManualUpdate } from "#renderer/updates/useManualUpdate.ts";
 import { clearError, useIsUpdateRequired, useUpdateState } from "#renderer/updates/useUpdater.ts";
 import { panel, usePanel } from "#renderer/windows/panelStore.ts";
-import { openNote } from "./panelRequests.ts";
 
 /** What the control panel says by itself. Answers the guide to update by hand, which the frame shows. */
 export function useControlPanelNotices(): ReturnType<typeof useManualUpdate> {

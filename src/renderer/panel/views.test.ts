@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
-import { type ControlPanelView, isViewAdmitted } from "./views.ts";
+import type { ControlPanelView } from "#renderer/windows/panelStore.ts";
+import { isViewAdmitted } from "./views.ts";
 
 const everything = { isAdvanced: true, hasCalendar: true };
 test.each<[string, ControlPanelView, object, boolean]>([

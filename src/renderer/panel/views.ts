@@ -1,17 +1,7 @@
 import { CalendarDays, type LucideIcon, MessageCircle, NotebookText, Plug } from "lucide-react";
 import { type ComponentType, createElement, lazy } from "react";
 import { onDemand } from "#renderer/ui/onDemand.tsx";
-
-export type ControlPanelView =
-	| "personal-notes"
-	| "chat"
-	| "calendar"
-	| "integrations"
-	| "dashboard"
-	| "transcriptions"
-	| "upload"
-	| "meetings"
-	| "dictionary";
+import type { ControlPanelView } from "#renderer/windows/panelStore.ts";
 
 export interface ViewConditions {
 	isAdvanced: boolean;

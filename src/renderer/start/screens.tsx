@@ -2,6 +2,7 @@ import { type ComponentType, lazy, Suspense } from "react";
 import { isOnboardingCompleted } from "#renderer/account/onboardingState.ts";
 import { Listening } from "#renderer/app/Listening.tsx";
 import type { WindowMarker } from "#renderer/app/windowKind.ts";
+import { useLiveCallRuns } from "#renderer/meetings/useLiveCall.ts";
 
 /** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
 const loadControlPanel = () => import("#renderer/panel/ControlPanel.tsx");
@@ -9,16 +10,21 @@ const loadOnboarding = () => import("#renderer/onboarding/OnboardingFlow.tsx");
 
 const DictationOverlay = lazy(() => import("#renderer/dictation/overlay/DictationOverlayApp.tsx"));
 
+function Overlay() {
+	const hasLiveTranscript = useLiveCallRuns();
+	return (
+		<Suspense>
+			<DictationOverlay hasLiveTranscript={hasLiveTranscript} />
+			<Listening />
+		</Suspense>
+	);
+}
+
 export const screens = {
 	ControlPanel: lazy(loadControlPanel),
 	Onboarding: lazy(loadOnboarding),
 	ReauthGate: lazy(() => import("#renderer/start/ReauthGate.tsx")),
-	Overlay: () => (
-		<Suspense>
-			<DictationOverlay />
-			<Listening />
-		</Suspense>
-	),
+	Overlay,
 };
 
 /** Fetched while the splash is up. A failure shows when the screen is drawn. */

@@ -1,10 +1,20 @@
 import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import type { ControlPanelView } from "#renderer/panel/views.ts";
 import { afterKeptKeys, dropKeptKeys, keepKeys } from "#renderer/ui/keptKeys.ts";
 import type { MeetingEvent, RecordingKind } from "#types/meetings.ts";
 import type { AppMenuAction } from "#types/notices.ts";
+
+export type ControlPanelView =
+	| "personal-notes"
+	| "chat"
+	| "calendar"
+	| "integrations"
+	| "dashboard"
+	| "transcriptions"
+	| "upload"
+	| "meetings"
+	| "dictionary";
 
 /** The notes view opens the note and records into it. */
 export interface RecordingRequest {

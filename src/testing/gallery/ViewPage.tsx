@@ -1,7 +1,8 @@
 import "#renderer/windows/frame.css";
 import { Suspense } from "react";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
-import { type ControlPanelView, VIEWS } from "#renderer/panel/views.ts";
+import { VIEWS } from "#renderer/panel/views.ts";
+import type { ControlPanelView } from "#renderer/windows/panelStore.ts";
 
 /** A view as the control panel frames it, also one that isn't offered there: `npm run look view`. */
 export default function ViewPage({ view }: { view: ControlPanelView }) {

@@ -1,4 +1,4 @@
-import type { ControlPanelView } from "#renderer/panel/views.ts";
+import type { ControlPanelView } from "#renderer/windows/panelStore.ts";
 import type { Scene } from "./scene.ts";
 
 const size = { width: 1280, height: 800 };

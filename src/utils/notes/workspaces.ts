@@ -10,3 +10,6 @@ export const findDefaultWorkspace = (workspaces: readonly WorkspaceItem[]): Work
 
 export const offeredWorkspaces = (workspaces: readonly WorkspaceItem[]): WorkspaceItem[] =>
 	workspaces.filter(({ name }) => name !== MEETINGS_FOLDER_NAME);
+
+/** In the windows' storage, for the one that makes notes by the key. */
+export const OPEN_WORKSPACE = "openWorkspaceId";

@@ -1,5 +1,5 @@
 import { logger } from "#renderer/app/logger.ts";
-import { openNote } from "#renderer/panel/panelRequests.ts";
+import { openNote } from "#renderer/notes/noteRequests.ts";
 import { panel } from "#renderer/windows/panelStore.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { UploadAudioView } from "./UploadAudioView.tsx";

@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { createNoteSearch } from "#renderer/ui/noteSearch.ts";
+import { createSearch } from "#renderer/ui/createSearch.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 const RECENT_NOTES = 20;
@@ -28,7 +28,7 @@ type PickerBridge = Pick<AppBridge, "getRecentNotesForPicker" | "searchNotes" | 
 
 /** The notes that can be chosen: the recent ones, and those that are searched for. */
 export const createNotePicker = (bridge: PickerBridge) => {
-	const search = createNoteSearch<PickerNote>({
+	const search = createSearch<PickerNote>({
 		find: (text) => bridge.searchNotes(text.trim(), MAX_FOUND),
 		pauseMs: SEARCH_DELAY_MS,
 	});

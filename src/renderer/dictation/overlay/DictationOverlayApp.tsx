@@ -10,7 +10,6 @@ import { tell } from "#renderer/dictation/tell.ts";
 import { useAudioRecording } from "#renderer/dictation/useAudioRecording.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
-import { useLiveCallRuns } from "#renderer/meetings/useLiveCall.ts";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
 import { onSettingsReady } from "#renderer/settings/neighbours.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -32,7 +31,7 @@ const PANEL_MS = 30_000;
 onSettingsReady("The agent's name in the dictionary", ensureAgentNameInDictionary);
 
 /** The overlay's window: the one place where dictation is captured. */
-export default function DictationOverlayApp() {
+export default function DictationOverlayApp({ hasLiveTranscript }: { hasLiveTranscript: boolean }) {
 	const { i18n } = useTranslation();
 	const settings = useSettingsStore();
 	const { toast, dismiss, toastCount } = useToast();
@@ -43,7 +42,6 @@ export default function DictationOverlayApp() {
 	const isBusy = isStarting || isRecording || isProcessing;
 	const { isDragging, startDrag } = useWindowDrag();
 	const overlay = useOverlayWindow({ isMenuOpen, isBusy, isDragging, toastCount });
-	const hasLiveTranscript = useLiveCallRuns();
 	const chosen = { destination: settings.dictationDestination, noteId: settings.dictationTargetNoteId };
 	const target = dictation.target ?? chosen;
 	const titleOfChosen = useNoteTitle(chosen.destination === "note" ? chosen.noteId : null);

@@ -9,7 +9,7 @@ import {
 	useIsToBeWritten,
 	useNotes,
 } from "#renderer/notes/notesStore.ts";
-import { createNoteSearch } from "#renderer/ui/noteSearch.ts";
+import { createSearch } from "#renderer/ui/createSearch.ts";
 import type { ListedNote } from "#types/store.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { buildNoteTree, type FlatTreeRow, flattenVisible } from "#utils/notes/noteTree.ts";
@@ -17,7 +17,7 @@ import { useListFolds } from "./listFolds.ts";
 
 const MAX_FOUND = 50;
 
-const searchAgain = (store: ReturnType<typeof createNoteSearch>) =>
+const searchAgain = (store: ReturnType<typeof createSearch>) =>
 	store.getState().search(store.getState().query);
 
 /** The tree; while something is searched for, the notes of the list that have it at once, and then all others. */
@@ -26,7 +26,7 @@ export function useNoteRows() {
 	const workspaceId = useActiveWorkspaceId();
 	const { foldedParents } = useListFolds();
 	const [store] = useState(() =>
-		createNoteSearch({
+		createSearch({
 			find: (query) => bridge.searchNotes(query, MAX_FOUND, getActiveWorkspaceIdValue()),
 			pauseMs: 100,
 		}),

@@ -216,7 +216,13 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 				</article>
 				{tab === "transcript" && <TranscriptTab note={note} />}
 				{tab === "brews" && (
-					<BrewsPanel note={note} summaries={summaries} isStale={isStale} recordings={recordings ?? []}>
+					<BrewsPanel
+						summaries={summaries}
+						isStale={isStale}
+						recordings={recordings ?? []}
+						onAddToNotes={onAddToNotes}
+						subnote={subnote}
+					>
 						{Boolean(recordings?.length) && <RecordingsTab note={note} recordings={recordings} />}
 					</BrewsPanel>
 				)}

@@ -11,11 +11,12 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import type { PlayerHandle } from "#renderer/ui/Player.tsx";
 import { RecordingPlayer } from "#renderer/ui/RecordingPlayer.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { useRecordingTime } from "#renderer/ui/useRecordingTime.ts";
 import type { NoteBrew, TranscriptionItem } from "#types/store.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { useRecordingFacts, useRecordingTime } from "./useRecordingFacts.ts";
+import { useRecordingFacts } from "./useRecordingFacts.ts";
 
 export interface TranscriptSource {
 	title: string;

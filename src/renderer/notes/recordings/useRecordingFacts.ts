@@ -1,8 +1,7 @@
 import type { TFunction } from "i18next";
-import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
+import { useRecordingTime } from "#renderer/ui/useRecordingTime.ts";
 import type { TranscriptionItem } from "#types/store.ts";
-import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import { beginningOf } from "#utils/transcript/elapsed.ts";
 
 /** Empty for what has no length; minutes go on beyond the hour. */
@@ -10,19 +9,6 @@ export function formatRecordingDuration(ms: number | null): string {
 	if (!ms || ms <= 0) return "";
 	const seconds = Math.round(ms / 1000);
 	return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
-}
-
-/** How a time of the store is shown; empty for what is none. */
-export function useRecordingTime(): (time: string | number) => string {
-	const { language } = useTranslation().i18n;
-	return useMemo(() => {
-		const style = { month: "short", day: "numeric", hour: "numeric", minute: "2-digit" } as const;
-		const format = new Intl.DateTimeFormat(language, style);
-		return (time) => {
-			const date = typeof time === "number" ? new Date(time) : parseStoreTime(time);
-			return Number.isNaN(date.getTime()) ? "" : format.format(date);
-		};
-	}, [language]);
 }
 
 /**

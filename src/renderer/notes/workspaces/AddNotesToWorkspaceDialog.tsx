@@ -7,10 +7,10 @@ import { foundNotes } from "#renderer/notes/foundNotes.ts";
 import { showWorkspace } from "#renderer/notes/notesStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
+import { createSearch } from "#renderer/ui/createSearch.ts";
 import { FrameDialog } from "#renderer/ui/Dialog.tsx";
 import { formatHistoryDayLabel } from "#renderer/ui/dateFormatting.ts";
 import { SearchField } from "#renderer/ui/Field.tsx";
-import { createNoteSearch } from "#renderer/ui/noteSearch.ts";
 import { Skeleton } from "#renderer/ui/Skeleton.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ListedNote } from "#types/store.ts";
@@ -32,7 +32,7 @@ export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNot
 	const [offered, setOffered] = useState<ListedNote[] | null>(null);
 	const [hasFailed, setHasFailed] = useState(false);
 	const [searchStore] = useState(() =>
-		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: SEARCH_PAUSE_MS }),
+		createSearch({ find: (text) => bridge.searchNotes(text), pauseMs: SEARCH_PAUSE_MS }),
 	);
 	const search = useStore(searchStore);
 	const [chosen, setChosen] = useState<ReadonlySet<number>>(new Set());

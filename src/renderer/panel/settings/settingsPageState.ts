@@ -1,8 +1,6 @@
-import { createContext, useCallback, useContext, useEffect, useMemo, useState } from "react";
+import { createContext, useCallback, useContext, useMemo, useState } from "react";
 import type { SettingsNavSection } from "#config/settingsSections.ts";
-import { bridge } from "#renderer/app/bridge.ts";
-import { usePlatformCapabilities } from "#renderer/app/platform.ts";
-import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useHoldToTalk } from "#renderer/hotkeys/useHoldToTalk.ts";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 
 /** Everything that takes a while and may be left behind for another section. */
@@ -33,20 +31,6 @@ export function useSettingsPageState(onNavigateToSection: (section: SettingsNavS
 		[showConfirmDialog, showAlertDialog, onNavigateToSection, running, run, linuxPttAvailable],
 	);
 	return { page, dialogs };
-}
-
-/** Goes back to tapping where keys can't be held. False once the listener was refused access to the keyboard. */
-export function useHoldToTalk(): boolean {
-	const { isUsingNativeShortcut, supportsPushToTalk } = usePlatformCapabilities().capabilities.hotkeys;
-	const isImpossible = isUsingNativeShortcut && !supportsPushToTalk;
-	const isHolding = useSettingsStore((state) => state.activationMode === "push");
-	useEffect(() => {
-		if (isImpossible && isHolding) getSettings().setActivationMode("tap");
-	}, [isImpossible, isHolding]);
-
-	const [isAvailable, setIsAvailable] = useState(true);
-	useEffect(() => bridge.onLinuxPttPermissionDenied(() => setIsAvailable(false)), []);
-	return isAvailable;
 }
 
 type SettingsPageState = ReturnType<typeof useSettingsPageState>["page"];

@@ -15,12 +15,13 @@ import {
 } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Fold } from "#renderer/ui/Fold.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
+import { formatHotkeyLabelForPlatform } from "#utils/hotkeys/hotkeyLabels.ts";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { createToastStore, type ToastEntry, type ToastState, type ToastStore } from "./toastStore.ts";
 import { useRoomForToasts, useToldPlace } from "./useRoomForToasts.ts";
@@ -150,7 +151,11 @@ function Toast({ entry, actions, focusedBefore }: ToastProps) {
 				)}
 			</div>
 			{action}
-			{onUndo && <span className="visually-hidden">{formatHotkeyLabel("CommandOrControl+Z")}</span>}
+			{onUndo && (
+				<span className="visually-hidden">
+					{formatHotkeyLabelForPlatform("CommandOrControl+Z", getCachedPlatform())}
+				</span>
+			)}
 			{onUndo && (
 				<Button size="sm" onClick={leave(actions.undo)}>
 					{t("app.toasts.undo")}

@@ -21,7 +21,7 @@ interface SearchNeeds<T> {
 	pauseMs: number;
 }
 /** A search that fails leaves what was found before: it is behind then, and nothing is searched for any more. */
-export function createNoteSearch<T extends { id: number } = ListedNote>({
+export function createSearch<T extends { id: number } = ListedNote>({
 	find,
 	pauseMs,
 }: SearchNeeds<T>): StoreApi<SearchState<T>> {

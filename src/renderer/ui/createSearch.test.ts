@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ListedNote } from "#types/store.ts";
-import { createNoteSearch } from "./noteSearch.ts";
+import { createSearch } from "./createSearch.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -20,7 +20,7 @@ const answer = async (query: string, ids: number[] | null) => {
 };
 
 test("only the last of quick queries is sent; late and failed answers change nothing", async () => {
-	const store = createNoteSearch({ find, pauseMs: 200 });
+	const store = createSearch({ find, pauseMs: 200 });
 	const { search } = store.getState();
 	const found = () => store.getState().found?.map(({ id }) => id);
 	search("pla");
