@@ -14,8 +14,8 @@ interface Provider {
 	/** Where its requests go; without one, the user names the address or there is none. */
 	base?: string;
 	key?: OwnKey;
-	/** What it can do with language, if anything. */
-	language?: {
+	/** As a language model, if it has any. */
+	text?: {
 		wire: LanguageWire;
 		/** It may also be used without a key. */
 		isKeyOptional?: true;
@@ -45,7 +45,7 @@ export const PROVIDERS = {
 		label: "OpenAI",
 		base: OPENAI_BASE,
 		key: { member: "OpenAIKey", variable: "OPENAI_API_KEY", placeholder: "your_openai_api_key_here" },
-		language: { wire: "openai" },
+		text: { wire: "openai" },
 		speech: { defaultModel: "gpt-4o-mini-transcribe", fits: /^gpt-(?!live).*transcribe|^gpt-4o|^whisper-1$/ },
 		pages: { docs: "https://platform.openai.com/docs", keys: "https://platform.openai.com/api-keys" },
 	},
@@ -53,21 +53,21 @@ export const PROVIDERS = {
 		label: "Anthropic",
 		base: "https://api.anthropic.com/v1",
 		key: { member: "AnthropicKey", variable: "ANTHROPIC_API_KEY" },
-		language: { wire: "anthropic" },
+		text: { wire: "anthropic" },
 		pages: { docs: "https://docs.anthropic.com", keys: "https://console.anthropic.com/settings/keys" },
 	},
 	gemini: {
 		label: "Gemini",
 		base: "https://generativelanguage.googleapis.com/v1beta",
 		key: { member: "GeminiKey", variable: "GEMINI_API_KEY" },
-		language: { wire: "gemini" },
+		text: { wire: "gemini" },
 		pages: { docs: "https://ai.google.dev/gemini-api/docs", keys: "https://aistudio.google.com/app/apikey" },
 	},
 	groq: {
 		label: "Groq",
 		base: "https://api.groq.com/openai/v1",
 		key: { member: "GroqKey", variable: "GROQ_API_KEY", placeholder: "your_groq_api_key_here" },
-		language: { wire: "chat" },
+		text: { wire: "chat" },
 		speech: { defaultModel: "whisper-large-v3-turbo", fits: /^whisper-large-v3/ },
 		isAlwaysOwnKey: true,
 		pages: { docs: "https://console.groq.com/docs", keys: "https://console.groq.com/keys" },
@@ -88,7 +88,7 @@ export const PROVIDERS = {
 			variable: "OPENROUTER_API_KEY",
 			placeholder: "your_openrouter_api_key_here",
 		},
-		language: { wire: "openai", isOlderFormOnly: true },
+		text: { wire: "openai", isOlderFormOnly: true },
 		speech: { defaultModel: "google/gemini-3.8-flash", fits: /\// },
 		isAlwaysOwnKey: true,
 		pages: { docs: "https://openrouter.ai/docs", keys: "https://openrouter.ai/keys" },
@@ -99,17 +99,17 @@ export const PROVIDERS = {
 	/** A server of the user's choice. Its key belongs to the role or the recordings that name its address. */
 	custom: {
 		label: "Custom",
-		language: { wire: "openai", isKeyOptional: true },
+		text: { wire: "openai", isKeyOptional: true },
 		speech: { defaultModel: "whisper-1", fits: /./ },
 		isAlwaysOwnKey: true,
 	},
 	/** One in the user's own network. */
-	lan: { label: "LAN", language: { wire: "chat", isKeyOptional: true } },
-	local: { label: "Local", language: { wire: "local" } },
-	orvasi: { label: "Corvalen Cloud", language: { wire: "account" } },
-	bedrock: { label: "Amazon Bedrock", language: { wire: "enterprise" } },
-	azure: { label: "Azure OpenAI", language: { wire: "enterprise" } },
-	vertex: { label: "Google Vertex AI", language: { wire: "enterprise" } },
+	lan: { label: "LAN", text: { wire: "chat", isKeyOptional: true } },
+	local: { label: "Local", text: { wire: "local" } },
+	orvasi: { label: "Corvalen Cloud", text: { wire: "account" } },
+	bedrock: { label: "Amazon Bedrock", text: { wire: "enterprise" } },
+	azure: { label: "Azure OpenAI", text: { wire: "enterprise" } },
+	vertex: { label: "Google Vertex AI", text: { wire: "enterprise" } },
 } as const satisfies Record<string, Provider>;
 
 export type ProviderId = keyof typeof PROVIDERS;
@@ -137,8 +137,8 @@ export const BYOK_CLOUD_PROVIDERS: readonly string[] = all.flatMap(([id, { isAlw
 );
 /** Where recordings may be sent, in the order in which it is offered. */
 export const SPEECH_PROVIDERS = all.flatMap(([id, { speech }]) => (speech ? [id] : []));
-export const ENTERPRISE_PROVIDERS: readonly string[] = all.flatMap(([id, { language }]) =>
-	language?.wire === "enterprise" ? [id] : [],
+export const ENTERPRISE_PROVIDERS: readonly string[] = all.flatMap(([id, { text }]) =>
+	text?.wire === "enterprise" ? [id] : [],
 );
 
 export const API_ENDPOINTS = {

@@ -15,11 +15,11 @@ export interface SettingsSearchEntry {
 	modelSubTab?: ModelSubTab;
 }
 
-const servicesFor = (purpose: "speech" | "language"): string[] => [
+const servicesFor = (engine: "speech" | "text"): string[] => [
 	"api key",
 	"server",
 	"endpoint",
-	...Object.entries(PROVIDERS).flatMap(([id, provider]) => (purpose in provider ? [id] : [])),
+	...Object.entries(PROVIDERS).flatMap(([id, provider]) => (engine in provider ? [id] : [])),
 ];
 const MODEL_ROWS = ["settingsPage.modelSelection.provider", "settingsPage.modelSelection.apiKey"] as const;
 
@@ -212,7 +212,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		section: "modelSelection",
 		labelKey: "settingsPage.modelSelection.tabs.llm",
 		descriptionKey: "settingsPage.modelSelection.appliesToLlm",
-		keywords: ["llm", "claude", "reasoning", "cleanup", ...servicesFor("language")],
+		keywords: ["llm", "claude", "reasoning", "cleanup", ...servicesFor("text")],
 		modelSubTab: "llm",
 		rows: [
 			...MODEL_ROWS,

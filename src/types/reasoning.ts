@@ -14,6 +14,12 @@ export interface EnterpriseConfig {
 }
 export type EnterpriseProvider = "bedrock" | "azure" | "vertex";
 
+/**
+ * Who dictates waits for tidied words, and who asks for an answer; nobody sits and waits for a summary. An empty reply
+ * fails there, while the others get their text back.
+ */
+export type Purpose = "cleanup" | "answer" | "summary";
+
 export interface ReasoningConfig {
 	provider?: string;
 	/** Of a self-hosted server. */
@@ -22,8 +28,8 @@ export interface ReasoningConfig {
 	temperature?: number;
 	maxTokens?: number;
 	disableThinking?: boolean;
-	/** On an empty reply: false fails, anything else hands back the input. Whoever needs to know who asks reads `purposeOf`. */
-	echoInputOnEmpty?: boolean;
+	/** Without one it is a question that somebody wants answered. */
+	purpose?: Purpose;
 	/** Of a server that the user has named. */
 	baseUrl?: string;
 	/** Names a question that the main process asks, so that it can be called off. */

@@ -115,7 +115,7 @@ export interface NoteItem {
 	/** No longer set; cleared at start. */
 	speaker_review_state: string | null;
 	speaker_review_state_at: number | null;
-	/** A JSON list of segments, or plain text from earlier days. */
+	/** A JSON list of segments, or plain text, as dictations into a new note are stored. */
 	transcript: string | null;
 	calendar_event_id: string | null;
 	/** A JSON list of `CalendarAttendee`. */

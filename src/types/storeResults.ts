@@ -98,7 +98,7 @@ export type TranscriptSlicesResult =
 	| {
 			success: true;
 			transcript: string;
-			/** False for plain text from earlier days. */
+			/** False for plain text, as dictations into a note are stored first. */
 			segmented: boolean;
 			segmentCount: number;
 			slices: TranscriptSlice[];

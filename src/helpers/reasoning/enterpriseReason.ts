@@ -3,7 +3,6 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { EnterpriseReasoningConfig } from "#types/reasoning.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { wholeAnswer } from "#utils/reasoning/providerWire.ts";
-import { purposeOf } from "#utils/reasoning/purposeOf.ts";
 import { validateEnterpriseEndpoint } from "./enterpriseEndpoint.ts";
 import { mapEnterpriseError } from "./enterpriseErrors.ts";
 import { askEnterprise } from "./enterpriseProviders.ts";
@@ -36,7 +35,7 @@ export async function enterpriseReason(
 			timeoutMs: config.timeoutMs || ENTERPRISE_TIMEOUT_MS,
 			signal,
 		});
-		return { success: true, text: wholeAnswer(answer, text, purposeOf(config)) };
+		return { success: true, text: wholeAnswer(answer, text, config.purpose) };
 	} catch (error) {
 		debugLogger.error("Enterprise reasoning error:", errorMessage(error), "reasoning");
 		const { message, retryable } = mapEnterpriseError(provider, error, config);

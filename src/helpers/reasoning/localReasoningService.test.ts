@@ -24,7 +24,7 @@ function create() {
 	};
 	return { calls, service: new LocalReasoningService({ modelManager, log: silentLog, patienceMs: 30 }) };
 }
-const summary = { echoInputOnEmpty: false };
+const summary = { purpose: "summary" } as const;
 
 test("dictations come first, and one that has waited for a summary interrupts it, which is written again", async () => {
 	const { calls, service } = create();
@@ -60,8 +60,8 @@ test("a dictation waits for another one, however long it takes, and a failure en
 
 test("a tidied text that was cut leaves the words as they were said; other answers show that their end is missing", async () => {
 	const { calls, service } = create();
-	const answers = [true, undefined].map((echoInputOnEmpty) =>
-		service.processText("a b c", "m", { echoInputOnEmpty }),
+	const answers = (["cleanup", "answer"] as const).map((purpose) =>
+		service.processText("a b c", "m", { purpose }),
 	);
 	calls[0]?.answer("A b", true);
 	await expect.poll(() => calls).toHaveLength(2);
@@ -99,7 +99,7 @@ test("while a model takes its time to load, dictations don't wait for it one aft
 		log: silentLog,
 	});
 	const stop = new AbortController();
-	const tidying = { echoInputOnEmpty: true };
+	const tidying = { purpose: "cleanup" } as const;
 	const first = service.processText("one", "m", tidying, stop.signal);
 	stop.abort();
 	await expect(service.processText("two", "m", tidying)).rejects.toThrow("while it was loading");

@@ -4,7 +4,6 @@ import type { ReasoningConfig } from "#types/reasoning.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { wholeAnswer } from "#utils/reasoning/providerWire.ts";
-import { purposeOf } from "#utils/reasoning/purposeOf.ts";
 import { stripReasoningText } from "#utils/reasoning/reasoningText.ts";
 
 /** Somebody who dictates waits no longer for a summary that is being written. */
@@ -60,7 +59,7 @@ export class LocalReasoningService {
 		config: ReasoningConfig = {},
 		signal?: AbortSignal,
 	): Promise<string> {
-		const purpose = purposeOf(config);
+		const { purpose = "answer" } = config;
 		const isSummary = purpose === "summary";
 		const limit = AbortSignal.timeout(LIMITS_MS[purpose]);
 		const end = signal ? AbortSignal.any([limit, signal]) : limit;
@@ -128,7 +127,7 @@ export class LocalReasoningService {
 		this.log.debug("LOCAL_BRIDGE_INFERENCE", facts, "reasoning");
 		try {
 			const answer = await this.needs.modelManager.runInference(modelId, text, options);
-			const whole = wholeAnswer(answer, text, purposeOf(config));
+			const whole = wholeAnswer(answer, text, config.purpose);
 			const result = disableThinking ? stripReasoningText(whole) : whole.trim();
 			const ms = Math.round(performance.now() - startedAt);
 			const start = result.length > 100 ? `${result.slice(0, 100)}...` : result;

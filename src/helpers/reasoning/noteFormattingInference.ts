@@ -55,13 +55,13 @@ export async function processNoteFormatting(
 	if (provider === "orvasi") return askCloud(text, { model, systemPrompt }, needs);
 	// Which of Groq's models need the wish not to think, the catalogue says; the others don't get it.
 	const disableThinking = preferences.disableThinking !== false && provider !== "groq";
-	const asked = { systemPrompt, temperature: TEMPERATURE, disableThinking, echoInputOnEmpty: false };
+	const asked = { systemPrompt, temperature: TEMPERATURE, disableThinking, purpose: "summary" } as const;
 	if (provider === "local") {
 		const answer = await needs.localReasoning.processText(text, model, asked, signal);
 		return readCompletion(answer, model);
 	}
-	const { label = provider, language } = findProvider(provider) ?? {};
-	if (language?.wire === "enterprise") {
+	const { label = provider, text: access } = findProvider(provider) ?? {};
+	if (access?.wire === "enterprise") {
 		const config = enterpriseConfig(provider, preferences, needs);
 		const { supportsTemperature } = getOpenAiApiConfig(model);
 		const access = { ...config, ...asked, supportsTemperature };
@@ -71,8 +71,8 @@ export async function processNoteFormatting(
 	const { remoteReasoningType } = preferences;
 	const route = findRoute(reader, needs.environmentManager);
 	const line = { fetch: needs.fetch ?? proxyFetch, log: debugLogger, signal };
-	const about = { purpose: "summary", remoteReasoningType, separator: "" } as const;
-	return (await askModel({ ...asked, ...about, route, model, text }, line)).text;
+	const question = { ...asked, remoteReasoningType, separator: "", route, model, text };
+	return (await askModel(question, line)).text;
 }
 
 const textOf = (answer: { success: true; text: string } | { success: false; error: string }): string => {

@@ -77,7 +77,7 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 	isDownloading = (): boolean => false;
 	meetingDetectionEngine: WindowManagerFields["meetingDetectionEngine"] = null;
 	textEditMonitor: WindowManagerFields["textEditMonitor"] = null;
-	pasteTarget: WindowManagerFields["pasteTarget"] = null;
+	pressedPlace: WindowManagerFields["pressedPlace"] = null;
 
 	/** What the windows last said of the user's settings. */
 	readonly notificationPrefs: NotificationPreferences = {

@@ -47,7 +47,7 @@ export interface WindowManagerFields extends HeldWindows {
 		handleNotificationTimeout(): void;
 	} | null;
 	textEditMonitor: { captureTargetPid(): void } | null;
-	pasteTarget: { press(): void } | null;
+	pressedPlace: { press(): void } | null;
 }
 
 /** What every kind of window works with. */

@@ -9,7 +9,7 @@ import { MachineProfiler } from "#helpers/catalogue/machineProfiler.ts";
 import { ModelContext } from "#helpers/catalogue/modelContext.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
-import { PasteTarget } from "#helpers/insertion/pasteTarget.ts";
+import { PressedPlace } from "#helpers/insertion/pressedPlace.ts";
 import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
 import { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import { createGoogleCalendarTokenStore } from "#helpers/store/calendar/googleCalendarTokenStore.ts";
@@ -72,10 +72,10 @@ export const desktopManagers = appManagers
 	.add("modelContext", (made) => new ModelContext(made))
 	.add("catalogueSync", (made) => new CatalogueSync({ ...made, ...made.broadcasting, log: debugLogger }))
 	.add("clipboardManager", (_, { shell }) => new ClipboardManager({ shell, app: shell.app }))
-	.add("pasteTarget", ({ clipboardManager, windowManager }) => {
-		const target = new PasteTarget(clipboardManager, windowManager);
-		windowManager.pasteTarget = target;
-		return target;
+	.add("pressedPlace", ({ clipboardManager, windowManager }) => {
+		const place = new PressedPlace(clipboardManager, windowManager);
+		windowManager.pressedPlace = place;
+		return place;
 	})
 	.add("trayManager", (made, { shell }) => {
 		const hub = {

@@ -33,7 +33,7 @@ export function findSummaryModel(settings: SettingsValues): SummaryModel {
 const ask: SummaryModel["ask"] = (text, systemPrompt, signal) =>
 	withReader((signal, reader) => {
 		const { textAgentDisableThinking: disableThinking } = getSettings();
-		const asked = { temperature: 0.3, disableThinking, echoInputOnEmpty: false, systemPrompt };
+		const asked = { temperature: 0.3, disableThinking, purpose: "summary", systemPrompt } as const;
 		const config = { ...readerConfig(reader), ...asked };
 		return reasoningService.processText(text, reader.model, null, config, signal);
 	}, signal);

@@ -32,7 +32,7 @@ export function GpuBanner() {
 		};
 	}, [isAsked, isWhisper, useCleanupModel]);
 
-	if (!isAsked || !(offer?.speech || offer?.language)) return null;
+	if (!isAsked || !(offer?.speech || offer?.text)) return null;
 	const dismiss = () => {
 		localStorage.setItem(DISMISSED, "true");
 		setIsDismissed(true);

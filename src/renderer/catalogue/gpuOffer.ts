@@ -4,7 +4,7 @@ import { CUDA_WHISPER_RELEASE } from "#config/engineBuilds.ts";
 /** Which models could run faster on this machine than they do. */
 export interface GpuOffer {
 	speech: boolean;
-	language: boolean;
+	text: boolean;
 }
 type GpuBridge = Pick<AppBridge, "getCudaWhisperStatus" | "detectVulkanGpu" | "getLlamaVulkanStatus">;
 interface GpuUse {
@@ -28,8 +28,8 @@ export async function findGpuOffer(
 		const [gpu, engine] = await Promise.all([main.detectVulkanGpu(), main.getLlamaVulkanStatus()]);
 		return Boolean(gpu.available && !engine.downloaded);
 	};
-	const [speech, language] = await Promise.all(
+	const [speech, text] = await Promise.all(
 		[canSpeedUpSpeech, canSpeedUpLanguage].map((ask) => ask().catch(() => false)),
 	);
-	return { speech: speech === true, language: language === true };
+	return { speech: speech === true, text: text === true };
 }

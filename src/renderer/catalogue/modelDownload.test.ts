@@ -40,7 +40,7 @@ function open() {
 }
 const pair = (speech: string, language = "gemma"): InstallStep[] => [
 	{ stage: "speech", type: "whisper", modelId: speech, sizeBytes: 40 },
-	{ stage: "language", type: "llm", modelId: language, sizeBytes: 60 },
+	{ stage: "text", type: "llm", modelId: language, sizeBytes: 60 },
 ];
 const interrupted = { success: false, error: "Download interrupted by user" };
 
@@ -53,9 +53,9 @@ test("a preset's one bar runs over both files, and only its own downloads move i
 	receive("whisper:base", 90);
 	expect(state()).toBe("speech 20");
 	await end("whisper:turbo", { success: true });
-	await vi.waitFor(() => expect(state()).toBe("language 40"));
+	await vi.waitFor(() => expect(state()).toBe("text 40"));
 	receive("llm:gemma", 50);
-	expect(state()).toBe("language 70");
+	expect(state()).toBe("text 70");
 	await end("llm:gemma", { success: true });
 	expect(await installed).toBe(true);
 	receive("llm:gemma", 10);
@@ -85,7 +85,7 @@ test("whoever turns to another preset no longer fetches the first one's model, u
 	await end("whisper:turbo", interrupted);
 	expect(await first).toBe(false);
 	await end("whisper:medium", { success: true });
-	await vi.waitFor(() => expect(store.getState().stage).toBe("language"));
+	await vi.waitFor(() => expect(store.getState().stage).toBe("text"));
 	receive("whisper:large", 10);
 	void install(pair("large")); // with the same language model
 	void install(pair("small"));

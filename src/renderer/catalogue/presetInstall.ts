@@ -124,7 +124,7 @@ function stepsOf({ stt, llm }: ModelPreset): InstallStep[] {
 	}
 	if (llm.route === "onDevice") {
 		const sizeBytes = modelRegistry.getLocalModel(llm.model)?.sizeBytes ?? 0;
-		steps.push({ stage: "language", type: "llm", modelId: llm.model, sizeBytes });
+		steps.push({ stage: "text", type: "llm", modelId: llm.model, sizeBytes });
 	}
 	return steps;
 }

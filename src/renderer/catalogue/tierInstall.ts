@@ -1,10 +1,11 @@
 import { createStore } from "zustand/vanilla";
 import { downloadFraction, isStoppedByUser } from "#utils/catalogue/downloadProgress.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { settle } from "#utils/lib/settle.ts";
 import type { DownloadJobs } from "./downloadJobs.ts";
 import { downloadJobId, type ModelRequests, type ModelType, requestModel } from "./requestModel.ts";
 
-export type TierInstallStage = "idle" | "speech" | "language" | "done" | "cancelled" | "error";
+export type TierInstallStage = "idle" | EngineRole | "done" | "cancelled" | "error";
 
 export interface TierInstallState {
 	stage: TierInstallStage;
@@ -16,13 +17,13 @@ export interface TierInstallState {
 const idle: TierInstallState = { stage: "idle", percent: 0, currentModelId: null, error: null };
 
 export interface InstallStep {
-	stage: "speech" | "language";
+	stage: EngineRole;
 	type: ModelType;
 	modelId: string;
 	/** 0: not known. */
 	sizeBytes: number;
 }
-const UNNAMED = { speech: "speech-download-failed", language: "model-download-failed" };
+const UNNAMED = { speech: "speech-download-failed", text: "model-download-failed" };
 
 /** Installs the models that work together, one after the other, as one piece of work. */
 export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) {

@@ -55,12 +55,11 @@ function useReadiness(of: EngineRole, model: string): ReadinessWords | null {
 	return isAsked ? describeReadiness(readiness, t, of) : null;
 }
 
-const STAGES = { speech: "speech", text: "language" } as const;
 /** The model of a preset that is being installed, which the settings name only once it is here. */
 function useComing(of: EngineRole): SpeechReadiness | null {
 	const isInstalling = usePresetInstall(({ status }) => status === "installing");
 	const { stage, currentModelId } = useTierInstall();
 	const job = useDownloadJobs().find(({ modelId }) => modelId === currentModelId);
-	if (!isInstalling || stage !== STAGES[of]) return null;
+	if (!isInstalling || stage !== of) return null;
 	return { state: "fetching", received: job?.receivedBytes ?? 0, total: job?.totalBytes ?? 0 };
 }

@@ -6,7 +6,7 @@ import { errorNotice } from "./dictationNotices.tsx";
 
 const cleanup = {
 	title: "dictation.cleanupFailed",
-	role: "llm",
+	role: "text",
 	rawMessage: "Bad key",
 	status: 401,
 } as const;
@@ -35,7 +35,7 @@ test.each<[string, Partial<RecordingError>, string, string, string | undefined]>
 	],
 	[
 		"an engine with its own advice",
-		{ title: "dictation.failed", role: "stt", description: "Install FFmpeg.", transcriptionId: 1 },
+		{ title: "dictation.failed", role: "speech", description: "Install FFmpeg.", transcriptionId: 1 },
 		"The words could not be recognised",
 		"Install FFmpeg. Your recording is kept.",
 		undefined,

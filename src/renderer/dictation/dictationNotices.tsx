@@ -136,14 +136,14 @@ export function errorNotice(
 	const canRetry = typeof transcriptionId === "number";
 	const isNoSpeech = code === NO_SPEECH_CODE;
 	const title = getRecordingErrorTitle(error, findText);
-	const { role = "stt", status, rawMessage: message, spokenText, hasWords } = error;
+	const { role = "speech", status, rawMessage: message, spokenText, hasWords } = error;
 	const given = getRecordingErrorDescription(error, findText);
 	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
-	const isAsHeard = role === "llm" && hasWords === true;
+	const isAsHeard = role === "text" && hasWords === true;
 	let kept = "";
 	if (isAsHeard) kept = i18n.t("dictation.asHeard");
 	else if (canRetry && !isNoSpeech) {
-		kept = role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept");
+		kept = role === "text" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept");
 	}
 	const spoken = spokenText && shorten(spokenText, OFFERED_CHARS);
 	return {

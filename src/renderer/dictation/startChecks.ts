@@ -36,7 +36,7 @@ async function readSpeech(bridge: Bridge): Promise<SpeechReadiness> {
 	}
 }
 
-/** The set-up was gone through, and its downloads are still running: speech first, then language. */
+/** The set-up was gone through, and its downloads are still running: speech first, then text. */
 async function areModelsComing(bridge: Bridge, lacksSpeech: boolean): Promise<boolean> {
 	const jobs = await bridge.getDownloadJobs().catch(() => []);
 	const kinds = lacksSpeech ? ["speech"] : ["speech", "language"];
@@ -60,14 +60,14 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 		const comesByItself = !lacksSpeech || (speech.state === "missing" && speech.reason === "offline");
 		if (words && comesByItself) return { ...words, duration: 10_000 };
 	}
-	const lacksLanguage = isLanguageModelMissing(settings);
-	if (!lacksSpeech && !lacksLanguage) return null;
+	const lacksText = isLanguageModelMissing(settings);
+	if (!lacksSpeech && !lacksText) return null;
 	if (await areModelsComing(bridge, lacksSpeech)) {
 		if (!lacksSpeech) return null; // until then the words come as they were heard
 		const title = i18n.t("onboarding.download.heading");
 		return { title, description: i18n.t("onboarding.download.body"), duration: 6000 };
 	}
-	const role = lacksSpeech && lacksLanguage ? "both" : lacksSpeech ? "stt" : "llm";
+	const role = lacksSpeech && lacksText ? "both" : lacksSpeech ? "stt" : "llm";
 	tell("The control panel could not be opened", bridge.openControlPanel());
 	if (!isChoosingModels())
 		tell("The model setup could not be opened", bridge.showModelWizard({ role, source: "gate" }));

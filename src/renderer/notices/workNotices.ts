@@ -28,7 +28,7 @@ export const retryFailure = (error: string | null | undefined, notice?: string |
 		: notice === "explained" && error;
 	return explanation
 		? { title, description: explanation, variant: "destructive" }
-		: modelNotice(title, error, "stt");
+		: modelNotice(title, error, "speech");
 };
 
 type Job = Pick<TranscriptionJob, "kind" | "status" | "notice" | "error_message">;
@@ -91,7 +91,7 @@ export function brewNotice(
 	const failed = { title, variant: "destructive", duration: READ_MS } as const;
 	if (!text && message) {
 		return (
-			buildModelErrorToast({ message, status: httpStatus }, "llm", { context: title }) ?? {
+			buildModelErrorToast({ message, status: httpStatus }, "text", { context: title }) ?? {
 				...failed,
 				description: message,
 			}

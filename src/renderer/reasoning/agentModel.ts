@@ -104,7 +104,7 @@ function createServiceModel(
 	const { provider, key } = route;
 	const { base, forms } = questionAddress(route);
 	const access = { baseURL: base, apiKey: key };
-	const wire = findProvider(provider)?.language?.wire;
+	const wire = findProvider(provider)?.text?.wire;
 	if (wire === "anthropic") return { model: createAnthropic(access)(model) };
 	if (wire === "gemini") return { model: createGoogleGenerativeAI(access)(model) };
 	if (wire !== "openai" && wire !== "chat") throw new Error(`Unsupported reasoning provider: ${provider}`);

@@ -1,6 +1,5 @@
 import { findProvider } from "#config/providers.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { purposeOf } from "#utils/reasoning/purposeOf.ts";
 import type { Route } from "#utils/reasoning/routeOf.ts";
 import { askModel } from "#utils/reasoning/wires/askModel.ts";
 import type { QuestionForm } from "#utils/reasoning/wires/modelRequest.ts";
@@ -59,9 +58,8 @@ export const askDirectly: ReasoningStrategy = async ({ text, model, provider, co
 	const forms = await findForms(route, address);
 	const remoteReasoningType = localStorage.getItem("remoteReasoningType");
 	// These have many models, of which each fails for reasons of its own.
-	const name = findProvider(provider)?.language?.wire === "openai" ? model : undefined;
-	const purpose = purposeOf(config);
-	const question = { ...config, purpose, remoteReasoningType, route, model, name, text, forms };
+	const name = findProvider(provider)?.text?.wire === "openai" ? model : undefined;
+	const question = { ...config, remoteReasoningType, route, model, name, text, forms };
 	const said = await askModel(question, { fetch: (url, init) => fetch(url, init), log: logger, signal });
 	if (said.form && forms.length > 1) rememberForm(address.base, said.form);
 	return said.text;

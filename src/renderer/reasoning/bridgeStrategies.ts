@@ -4,7 +4,6 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { EnterpriseReasoningConfig, ReasoningConfig } from "#types/reasoning.ts";
 import type { Failure } from "#types/result.ts";
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
-import { purposeOf } from "#utils/reasoning/purposeOf.ts";
 import type { ReasoningCall, ReasoningStrategy } from "./reasoningCall.ts";
 
 type Answer = { success: true; text: string } | (Failure & { retryable?: boolean });
@@ -16,8 +15,8 @@ function textOf(answer: Answer, otherwise: string): string {
 
 /** What the main process needs of a call. Addresses and keys of other servers stay here. */
 const configOf = ({ config }: ReasoningCall): ReasoningConfig => {
-	const { systemPrompt, temperature, maxTokens, disableThinking, echoInputOnEmpty } = config;
-	return { systemPrompt, temperature, maxTokens, disableThinking, echoInputOnEmpty };
+	const { systemPrompt, temperature, maxTokens, disableThinking, purpose } = config;
+	return { systemPrompt, temperature, maxTokens, disableThinking, purpose };
 };
 
 /** What each of them is reached with. None gets to know the others' secrets. */
@@ -72,7 +71,7 @@ export function accountOptions() {
 	return { customDictionary, customPrompt: customPrompts.cleanup || undefined, ...spoken };
 }
 export const askAccount: ReasoningStrategy = async ({ text, model, agentName, config }) => {
-	const own = purposeOf(config) !== "cleanup" && {
+	const own = config.purpose !== "cleanup" && {
 		systemPrompt: config.systemPrompt,
 		customPrompt: undefined,
 	};

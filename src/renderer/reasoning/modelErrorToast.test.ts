@@ -4,7 +4,7 @@ import { buildModelErrorMessage, buildModelErrorToast } from "./modelErrorToast.
 
 test("a rejected key says what failed and leads to the setup, a time-out doesn't", () => {
 	const rejected = { status: 401, message: "Bad key" };
-	expect(buildModelErrorToast(rejected, "llm", { context: "Dictation failed" })).toMatchObject({
+	expect(buildModelErrorToast(rejected, "text", { context: "Dictation failed" })).toMatchObject({
 		title: "Dictation failed: The provider rejected your API key. Check it, or pick another model.",
 		detail: "Bad key",
 		duration: 10_000,
@@ -14,13 +14,13 @@ test("a rejected key says what failed and leads to the setup, a time-out doesn't
 		"The provider rejected your API key. Check it, or pick another model. Change it in Settings → Model Selection. Provider said: “Bad key”",
 	);
 	const late = { message: "Request timed out after 30s" };
-	expect(buildModelErrorToast(late, "llm")).toMatchObject({ duration: 6000, action: false });
-	expect(buildModelErrorToast({ message: "Cancelled" }, "llm")).toBeNull();
+	expect(buildModelErrorToast(late, "text")).toMatchObject({ duration: 6000, action: false });
+	expect(buildModelErrorToast({ message: "Cancelled" }, "text")).toBeNull();
 });
 
 test("an address that no request may go to leads to the setup", () => {
 	const message = "No server address is set for this model.";
-	const refused = buildModelErrorToast({ code: "noAddress", status: 400, message }, "llm");
+	const refused = buildModelErrorToast({ code: "noAddress", status: 400, message }, "text");
 	expect(refused).toMatchObject({
 		title: message,
 		detail: undefined,

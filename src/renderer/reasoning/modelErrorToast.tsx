@@ -1,6 +1,7 @@
 import { i18n } from "#renderer/app/i18n.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import { type EngineRole, MODEL_ROLES } from "#utils/catalogue/engineRole.ts";
 import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { getModelErrorGuidance, type ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
 import { openModelSetup } from "./openModelSetup.ts";
@@ -11,7 +12,7 @@ import { openModelSetup } from "./openModelSetup.ts";
  */
 export function buildModelErrorToast(
 	error: ModelErrorInput,
-	role: "stt" | "llm",
+	role: EngineRole,
 	{ context }: { context?: string } = {},
 ): ToastOptions | null {
 	const guidance = getModelErrorGuidance(error);
@@ -24,7 +25,7 @@ export function buildModelErrorToast(
 		variant: "destructive",
 		duration: canFixInSetup ? 10_000 : 6000,
 		action: canFixInSetup && (
-			<Button size="sm" onClick={() => openModelSetup(role)}>
+			<Button size="sm" onClick={() => openModelSetup(MODEL_ROLES[role])}>
 				{i18n.t("modelErrors.openSetup")}
 			</Button>
 		),
@@ -35,7 +36,7 @@ export function buildModelErrorToast(
 export const modelNotice = (
 	context: string,
 	message: string | null | undefined,
-	role: "stt" | "llm",
+	role: EngineRole,
 ): ToastOptions =>
 	buildModelErrorToast({ message }, role, { context }) ?? {
 		title: context,

@@ -9,7 +9,7 @@ export interface ReasoningCall {
 	model: string;
 	agentName: string | null;
 	provider: ProviderId;
-	/** The caller's. Without a system prompt there, it has the one for tidying up, and `echoInputOnEmpty` is true. */
+	/** The caller's. Without a system prompt there, it has the one for tidying up, and that purpose. */
 	config: ReasoningConfig;
 	/** Calls the question off. */
 	signal?: AbortSignal;

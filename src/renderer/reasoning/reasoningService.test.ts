@@ -177,7 +177,7 @@ test.each([
 });
 
 const cleanup = { provider: "openrouter" };
-const summary = { ...cleanup, systemPrompt: "Summarise.", echoInputOnEmpty: false };
+const summary = { ...cleanup, systemPrompt: "Summarise.", purpose: "summary" } as const;
 test.each<[string, Reply, ReasoningConfig, string]>([
 	["an empty answer", chat(" "), cleanup, "uh tidy"],
 	["a cleanup without its end", chat("Uh", "length"), cleanup, "uh tidy"],

@@ -41,13 +41,15 @@ async function processText(
 	const model = modelId.trim();
 	const provider = config.provider || modelRegistry.getModelProvider(model);
 	if (!model && provider !== "orvasi" && provider !== "lan") throw new Error("No reasoning model selected");
-	const wire = findProvider(provider)?.language?.wire;
+	const wire = findProvider(provider)?.text?.wire;
 	if (!isProvider(provider) || !wire) throw new Error(`Unsupported reasoning provider: ${provider}`);
 
 	const about = { provider, model };
 	logReasoning("PROVIDER_SELECTION", { ...about, textLength: text.length });
-	const tidying = { ...config, systemPrompt: getSystemPrompt("cleanup", agentName), echoInputOnEmpty: true };
-	const asked = config.systemPrompt ? config : tidying;
+	const systemPrompt = getSystemPrompt("cleanup", agentName);
+	const asked: ReasoningConfig = config.systemPrompt
+		? config
+		: { ...config, systemPrompt, purpose: "cleanup" };
 	const call: ReasoningCall = { text, model, agentName, provider, config: asked, signal };
 	const startedAt = performance.now();
 	try {

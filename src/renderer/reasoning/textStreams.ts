@@ -36,7 +36,7 @@ function createModel(
 	provider: string,
 	{ lanUrl, baseUrl, disableThinking = false }: ReasoningConfig,
 ) {
-	const { wire = "local" } = findProvider(provider)?.language ?? {};
+	const { wire = "local" } = findProvider(provider)?.text ?? {};
 	const route = lanUrl?.trim() ? "lan" : wire === "local" ? wire : "provider";
 	return createAgentModel({ route, provider, model, lanUrl, baseUrl, disableThinking });
 }

@@ -1,4 +1,5 @@
 import type { StreamingFailure } from "#types/speech.ts";
+import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 
 /** One failure of a dictation, as its owner hears of it. */
@@ -20,8 +21,8 @@ export interface RecordingError {
 	rawMessage?: string;
 	/** Words that were heard and are delivered nowhere. */
 	spokenText?: string;
-	/** Which kind of model failed. */
-	role?: "stt" | "llm";
+	/** Which engine failed. */
+	role?: EngineRole;
 	/** The words are there already, or come all the same. */
 	hasWords?: boolean;
 }
@@ -53,13 +54,13 @@ export const partialError = (rawMessage: string, transcriptionId: number | null)
 	title: "notes.recordings.transcriptIncomplete.title",
 	rawMessage,
 	transcriptionId,
-	role: "stt",
+	role: "speech",
 	hasWords: true,
 });
 /** They are delivered as they were heard. */
 export const untidiedError = (
 	reason: Pick<RecordingError, "code" | "status" | "messageKey" | "rawMessage">,
-): RecordingError => ({ ...reason, title: "dictation.cleanupFailed", role: "llm", hasWords: true });
+): RecordingError => ({ ...reason, title: "dictation.cleanupFailed", role: "text", hasWords: true });
 export const pasteError = (description: string): RecordingError => ({
 	title: "dictation.paste.title",
 	description,
@@ -83,7 +84,7 @@ export const streamingError = ({ error, code, messageKey }: StreamingFailure): R
 	title: code === "NETWORK_ERROR" ? "streaming.errors.cloudUnreachable.title" : "dictation.streaming.title",
 	messageKey: messageKey ?? "dictation.streaming.goesOn",
 	rawMessage: error,
-	role: "stt",
+	role: "speech",
 });
 export const getRecordingErrorTitle = ({ code = "", title }: RecordingError, t: FindText): string =>
 	t((Object.hasOwn(TITLE_KEYS, code) && TITLE_KEYS[code]) || title);

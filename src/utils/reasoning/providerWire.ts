@@ -1,5 +1,5 @@
+import type { Purpose } from "#types/reasoning.ts";
 import { breakModelMarks } from "./modelMarks.ts";
-import type { Purpose } from "./purposeOf.ts";
 import { stripReasoningText } from "./reasoningText.ts";
 
 /** What the servers of language models have in common, whoever they are. */
@@ -21,7 +21,7 @@ export const messagesOf = (systemPrompt: string, text: string): ChatMessage[] =>
  * Nobody may take half an answer for a whole one. A tidied text that was cut would lose the end of what was said, so the
  * words stay as they are.
  */
-export function wholeAnswer({ text, isCut }: ModelAnswer, input: string, purpose: Purpose): string {
+export function wholeAnswer({ text, isCut }: ModelAnswer, input: string, purpose?: Purpose): string {
 	if (isCut && purpose === "cleanup") return input;
 	// Thoughts are known by what follows them, so they go before the mark is there.
 	const said = isCut && stripReasoningText(text);

@@ -34,7 +34,7 @@ export type RouteRefusal =
 
 /** Of those that can be chosen instead. */
 const PROVIDER_HOSTS: readonly string[] = Object.values(PROVIDERS).flatMap((provider) =>
-	"base" in provider && "language" in provider ? [new URL(provider.base).host] : [],
+	"base" in provider && "text" in provider ? [new URL(provider.base).host] : [],
 );
 
 /**
@@ -49,7 +49,7 @@ export function routeOf({
 	keyOf,
 }: RouteChoice): Route | RouteRefusal {
 	if (!isProvider(provider)) return "unknownProvider";
-	const { label, base, key, language } = findProvider(provider) ?? { label: provider };
+	const { label, base, key, text } = findProvider(provider) ?? { label: provider };
 	if (base) {
 		const own = key && keyOf(provider as KeyedProvider)?.trim();
 		return isValidApiKey(own, provider) ? { provider, label, base, typed: "", key: own ?? "" } : "noKey";
@@ -68,5 +68,5 @@ export function routeOf({
 		typed: ownAddress?.trim() ?? "",
 		key: ownKey?.trim() ?? "",
 	};
-	return ownRoute.key || language?.isKeyOptional ? ownRoute : "noKey";
+	return ownRoute.key || text?.isKeyOptional ? ownRoute : "noKey";
 }

@@ -11,7 +11,7 @@ const storedFields: readonly (keyof StoredSegment)[] = [
 	...SPEAKER_STATE_FIELDS,
 ];
 
-/** Whether a note keeps its transcript as lines; otherwise it is plain text from earlier days. */
+/** Whether a note keeps its transcript as lines; otherwise it is plain text, as dictations into a new note are stored. */
 export const isSegmentForm = (stored: string): boolean => stored.trimStart().startsWith("[");
 
 /** Whether there is anything to read: where the last recording has left, an empty list remains. */
@@ -50,7 +50,7 @@ export function parseTranscriptSegments(stored: unknown): TranscriptSegment[] {
 export const serializeTranscriptSegments = (segments: readonly StoredSegment[]): string =>
 	JSON.stringify(segments, [...storedFields]);
 
-/** Plain text as what it is: words that the owner dictated, a line for each paragraph, since each dictation makes one. */
+/** Plain text, of any age, as what it is: words that the owner dictated, a line for each paragraph, since each dictation makes one. */
 export function legacyPlainTextSegments(transcript: string | null | undefined): TranscriptSegment[] {
 	const paragraphs = (transcript ?? "").split(/\n\s*\n/).map((text) => text.trim());
 	return paragraphs.filter(Boolean).map((text, position) => ({

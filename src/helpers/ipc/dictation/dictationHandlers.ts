@@ -3,14 +3,14 @@ import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
 import type { CorrectionLearning } from "#helpers/insertion/correctionLearning.ts";
 import { handFocusBack } from "#helpers/insertion/handFocusBack.ts";
-import type { PasteTarget } from "#helpers/insertion/pasteTarget.ts";
+import type { PressedPlace } from "#helpers/insertion/pressedPlace.ts";
 import type { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { ShellSystem } from "#types/shell.ts";
 
 export interface DictationNeeds {
 	clipboardManager: ClipboardManager;
-	pasteTarget: Pick<PasteTarget, "take" | "forget">;
+	pressedPlace: Pick<PressedPlace, "take" | "forget">;
 	textEditMonitor: Pick<TextEditMonitor, "lastTargetPid" | "activateTargetPid">;
 	correctionLearning: Pick<CorrectionLearning, "setEnabled" | "expectText" | "undo">;
 	windowManager: Pick<HeldWindows, "mainWindow"> & { captureTargetPid(): void };
@@ -36,13 +36,13 @@ export const dictationHandlers = (hub: DictationNeeds) => {
 		}),
 		capturePasteTarget: () => {
 			getReady();
-			hub.pasteTarget.forget();
+			hub.pressedPlace.forget();
 			return { success: true };
 		},
 		takeDictationPlace: () => {
 			getReady();
 			clipboardManager.excuseLastPress();
-			return hub.pasteTarget.take();
+			return hub.pressedPlace.take();
 		},
 		checkPasteTools: () => clipboardManager.checkPasteTools(),
 		setAutoLearnEnabled: (isOn) => correctionLearning.setEnabled(Boolean(isOn)),

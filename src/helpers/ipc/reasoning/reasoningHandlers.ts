@@ -17,7 +17,6 @@ import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { purposeOf } from "#utils/reasoning/purposeOf.ts";
 import { askModel } from "#utils/reasoning/wires/askModel.ts";
 
 const done = { success: true } as const;
@@ -50,7 +49,7 @@ export const reasoningHandlers = (hub: {
 			const ask = async (signal: AbortSignal) => {
 				// Nothing that a window sends may name where the key goes.
 				const route = findRoute({ provider: "anthropic", address: "" }, hub.environmentManager);
-				const question = { ...config, purpose: purposeOf(config ?? {}), text, model, route };
+				const question = { ...config, text, model, route };
 				return askModel(question, { fetch: proxyFetch, log: debugLogger, signal });
 			};
 			return settle(

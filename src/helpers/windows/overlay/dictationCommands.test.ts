@@ -28,7 +28,7 @@ test("the hotkey shows the overlay and toggles dictation", async () => {
 test("where the user is gets looked up before the overlay hears of the press that ends a dictation", () => {
 	const { manager } = opened;
 	const before: number[] = [];
-	manager.pasteTarget = { press: () => void before.push(commands().length) };
+	manager.pressedPlace = { press: () => void before.push(commands().length) };
 	manager.sendToggleDictation();
 	manager.sendToggleDictation();
 	manager.sendStartDictation();

@@ -38,7 +38,7 @@ export const dictationCommands = (
 
 		sendToggleDictation(): void {
 			if (refusal()) return;
-			if (isDictating) manager.pasteTarget?.press();
+			if (isDictating) manager.pressedPlace?.press();
 			showDictationPanel();
 			sendEvent(manager.mainWindow?.page, "toggle-dictation");
 			if (!isOnCall()) setDictationActive(!isDictating);
@@ -53,7 +53,7 @@ export const dictationCommands = (
 		},
 		sendStopDictation({ force = false }: { force?: boolean } = {}): void {
 			if (!manager.mainWindow || (hotkeys.isInListeningMode() && !force)) return;
-			manager.pasteTarget?.press();
+			manager.pressedPlace?.press();
 			sendEvent(manager.mainWindow.page, "stop-dictation");
 			if (!isOnCall()) setDictationActive(false);
 		},

@@ -400,7 +400,7 @@ export class AudioManager implements RouteNeeds {
 					transcriptionId,
 					rawMessage: message,
 				};
-		const role = stage === "agent" ? "llm" : "stt";
+		const role = stage === "agent" ? "text" : "speech";
 		const report: RecordingError = { ...reason, spokenText: rawText, role };
 		this.callbacks.onError?.(isNoSpeech ? noSpeechError(transcriptionId) : report, capture);
 	}

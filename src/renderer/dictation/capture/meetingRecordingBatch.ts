@@ -72,7 +72,7 @@ export async function transcribeBatchSession(
 		const isWaiting = answer.code === NOT_STORED_CODE;
 		const error: RecordingError = isWaiting
 			? waitingError(await bridge.getFullDisk().catch(() => null), answer.error)
-			: { title: "dictation.failed", rawMessage: answer.error, role: "stt" };
+			: { title: "dictation.failed", rawMessage: answer.error, role: "speech" };
 		return { text: "", noteId: null, error };
 	}
 	const { segments, chunkErrors: [rawMessage] = [], noteId } = answer;
@@ -89,6 +89,6 @@ export async function transcribeBatchSession(
 			transcriptionId,
 			error: rawMessage ? incompleteError(rawMessage, transcriptionId) : null,
 		};
-	const failed = { title: "dictation.failed", rawMessage, transcriptionId, role: "stt" } as const;
+	const failed = { title: "dictation.failed", rawMessage, transcriptionId, role: "speech" } as const;
 	return { text, noteId, transcriptionId, error: rawMessage ? failed : noSpeechError(transcriptionId) };
 }

@@ -113,7 +113,7 @@ export function TierCard(props: TierCardProps) {
 					</Button>
 				</footer>
 			)}
-			{(stage === "speech" || stage === "language") && (
+			{(stage === "speech" || stage === "text") && (
 				<div ref={reveal} className="relative scroll-mb-4">
 					<WorkProgress
 						title={t(

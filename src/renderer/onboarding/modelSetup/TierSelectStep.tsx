@@ -38,7 +38,7 @@ export function TierSelectStep(props: TierSelectStepProps) {
 	const [selected, setSelected] = useState(begun ?? inForce);
 	const [warned, setWarned] = useState<string>();
 	const list = useRef<HTMLDivElement>(null);
-	const isInstalling = stage === "speech" || stage === "language";
+	const isInstalling = stage === "speech" || stage === "text";
 	const firstMoment = useFirstMoment({ of: `${warned} ${isInstalling}` });
 
 	const choose = async ({ tier, impact }: GradedTier) => {

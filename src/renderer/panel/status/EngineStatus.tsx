@@ -37,8 +37,8 @@ export function EngineStatus() {
 				isComplete: isSttAssigned(settings) && !isLanguageModelMissing(settings),
 				speech: hearer.model || placeOf(hearer, t),
 				speechPlace: placeOf(hearer, t),
-				language: hasReader ? reader.model || "—" : "",
-				languagePlace: hasReader ? placeOf(reader, t) : "",
+				text: hasReader ? reader.model || "—" : "",
+				textPlace: hasReader ? placeOf(reader, t) : "",
 				isLocal: hearer.provider === "local",
 			};
 		}),
@@ -110,8 +110,8 @@ export function EngineStatus() {
 					/>
 					<Model
 						caption={t("studio.engine.llm")}
-						name={engine.language ? shortName(engine.language) : none}
-						place={engine.languagePlace}
+						name={engine.text ? shortName(engine.text) : none}
+						place={engine.textPlace}
 						waiting={languageWaiting}
 						settingsLabel={t("studio.engine.llmSettings")}
 						openSettings={() => openSettings(close, "llms")}

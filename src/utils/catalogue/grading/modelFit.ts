@@ -44,8 +44,8 @@ const estimateRequiredBytes = (model: FitInput): number =>
 	amount(model.sizeBytes) + contextBytes(model) + BASE_OVERHEAD_BYTES;
 
 /** Both run at once, each in a server of its own; only the language model keeps a context. */
-const estimateRequiredBytesForPair = (speech: FitInput, language: FitInput): number =>
-	amount(speech.sizeBytes) + estimateRequiredBytes(language) + BASE_OVERHEAD_BYTES;
+const estimateRequiredBytesForPair = (speech: FitInput, text: FitInput): number =>
+	amount(speech.sizeBytes) + estimateRequiredBytes(text) + BASE_OVERHEAD_BYTES;
 
 const unmeasured = (requiredBytes = 0): FitResult => ({
 	verdict: "unknown",
@@ -60,14 +60,10 @@ export function fitModel(model: FitInput | null, machine: Machine | null): FitRe
 	return gradeAgainstMachine(estimateRequiredBytes(model), size, machine);
 }
 
-export function fitPair(
-	speech: FitInput | null,
-	language: FitInput | null,
-	machine: Machine | null,
-): FitResult {
-	const sizes = [amount(speech?.sizeBytes), amount(language?.sizeBytes)] as const;
-	if (!speech || !language || Math.min(...sizes) <= 0 || !machine) return unmeasured();
-	return gradeAgainstMachine(estimateRequiredBytesForPair(speech, language), sizes[0] + sizes[1], machine);
+export function fitPair(speech: FitInput | null, text: FitInput | null, machine: Machine | null): FitResult {
+	const sizes = [amount(speech?.sizeBytes), amount(text?.sizeBytes)] as const;
+	if (!speech || !text || Math.min(...sizes) <= 0 || !machine) return unmeasured();
+	return gradeAgainstMachine(estimateRequiredBytesForPair(speech, text), sizes[0] + sizes[1], machine);
 }
 
 /** The first rule that applies decides; a model exactly at a limit is within it. */

@@ -38,7 +38,7 @@ interface Said {
 /** One question to a provider or to a server of the user's own, whatever requests it takes. */
 export async function askModel(question: ModelQuestion, line: ModelLine): Promise<Said> {
 	const { route, purpose } = question;
-	const wire = findProvider(route.provider)?.language?.wire;
+	const wire = findProvider(route.provider)?.text?.wire;
 	const requests = wire && REQUESTS[wire]?.(question);
 	if (!requests) throw new Error(`Unsupported reasoning provider: ${route.provider}`);
 	const ask = () =>

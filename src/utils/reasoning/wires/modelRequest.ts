@@ -1,6 +1,5 @@
-import type { ReasoningConfig } from "#types/reasoning.ts";
+import type { Purpose, ReasoningConfig } from "#types/reasoning.ts";
 import type { ModelAnswer } from "#utils/reasoning/providerWire.ts";
-import type { Purpose } from "#utils/reasoning/purposeOf.ts";
 import type { Route } from "#utils/reasoning/routeOf.ts";
 
 /** The two forms of OpenAI's interface. Servers of other makers often know the second one only. */
@@ -9,7 +8,7 @@ export type QuestionForm = "responses" | "chat";
 /** One question to a language model, whoever asks it. What isn't given is as usual for such a service. */
 export interface ModelQuestion
 	extends Pick<ReasoningConfig, "systemPrompt" | "temperature" | "maxTokens" | "disableThinking"> {
-	purpose: Purpose;
+	purpose?: Purpose;
 	route: Route;
 	/** Empty where the server chooses. */
 	model: string;

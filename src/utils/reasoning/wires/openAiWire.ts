@@ -27,7 +27,7 @@ interface QuestionAddress {
 }
 /** People also type the address of one request: that one is asked, as it stands. */
 export function questionAddress({ provider, base, typed }: Route): QuestionAddress {
-	const { wire, isOlderFormOnly } = findProvider(provider)?.language ?? {};
+	const { wire, isOlderFormOnly } = findProvider(provider)?.text ?? {};
 	const forms = wire === "openai" && !isOlderFormOnly ? BOTH : BOTH.slice(1);
 	const address = typed.replace(/\/+$/, "");
 	const exact = BOTH.find((form) => address.toLowerCase().endsWith(PATHS[form]));
@@ -66,7 +66,7 @@ function bodyOf(form: QuestionForm, question: ModelQuestion): Pick<ModelRequest,
 export function openAiRequests(question: ModelQuestion): ModelRequest[] {
 	const { route } = question;
 	const { base, forms } = questionAddress(route);
-	const mayBeMute = findProvider(route.provider)?.language?.wire === "openai";
+	const mayBeMute = findProvider(route.provider)?.text?.wire === "openai";
 	const headers: Record<string, string> =
 		route.key || mayBeMute ? { Authorization: `Bearer ${route.key}` } : {};
 	return (question.forms ?? (route.typed ? forms.slice(-1) : forms)).map((form) => ({

@@ -67,17 +67,16 @@ export default function ModelSelectionSection({ tab = "stt", onTabChange }: Mode
 
 function ActiveModels({ onTabChange }: Pick<ModelSelectionSectionProps, "onTabChange">) {
 	const { t } = useTranslation();
-	const speech = useSettingsStore(useShallow(whoHears));
-	const language = useSettingsStore(useShallow(selectTextReader));
-	const localEngine = speech.route === "parakeet" ? "NVIDIA" : "Whisper";
-	const speechEngine = speech.provider === "local" ? localEngine : speech.provider;
-	const languageEngine =
-		language.provider === "local" ? t("studio.engine.local") : entryOf(language.provider);
-	const speechModel = speech.model || speech.address; // which may choose the model itself
-	const languageModel = language.model || language.address;
+	const hearer = useSettingsStore(useShallow(whoHears));
+	const reader = useSettingsStore(useShallow(selectTextReader));
+	const localEngine = hearer.route === "parakeet" ? "NVIDIA" : "Whisper";
+	const speechEngine = hearer.provider === "local" ? localEngine : hearer.provider;
+	const textEngine = reader.provider === "local" ? t("studio.engine.local") : entryOf(reader.provider);
+	const speechModel = hearer.model || hearer.address; // which may choose the model itself
+	const textModel = reader.model || reader.address;
 	const lines = {
 		speech: speechModel && `${speechEngine} · ${speechModel}`,
-		text: languageModel && `${languageEngine} · ${languageModel}`,
+		text: textModel && `${textEngine} · ${textModel}`,
 	};
 	const waiting = { speech: useSpeechReadiness(), text: useLanguageReadiness() };
 	return (

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { ShellWindow } from "#types/shell.ts";
-import { PasteTarget } from "./pasteTarget.ts";
+import { PressedPlace } from "./pressedPlace.ts";
 
 const watch = (active: (number | null)[], isFocused = false) =>
-	new PasteTarget(
+	new PressedPlace(
 		{ place: async () => ({ window: active.shift() ?? null, noteId: null }) },
 		{ mainWindow: { isFocused } as ShellWindow },
 	);

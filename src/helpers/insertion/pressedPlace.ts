@@ -7,7 +7,7 @@ const MENU_CLOSES_MS = 500;
 const MENU_POLL_MS = 20;
 
 /** Where the user was at the press that ends a dictation, until the overlay takes it for that dictation. */
-export class PasteTarget {
+export class PressedPlace {
 	private pressed: Promise<DictationPlace> | null = null;
 
 	constructor(
