@@ -84,7 +84,7 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 });
 
 test("Groq isn't told of a wish that its models may refuse", async () => {
-	await ask({ provider: "groq", model: "openai/gpt-oss-20b", disableThinking: true });
+	await ask({ provider: "groq", model: "llama-3.3-70b-versatile", disableThinking: true });
 	expect(models.asked[0]).not.toHaveProperty("body.reasoning_effort");
 });
 

@@ -53,8 +53,7 @@ export async function processNoteFormatting(
 	if (!canRead(reader)) throw new Error("No AI model selected. Configure one in Settings.");
 	debugLogger.debug("auto-brew inference", { provider, model: model || null }, "reasoning");
 	if (provider === "orvasi") return askCloud(text, { model, systemPrompt }, needs);
-	// Which of Groq's models need the wish not to think, the catalogue says; the others don't get it.
-	const disableThinking = preferences.disableThinking !== false && provider !== "groq";
+	const disableThinking = preferences.disableThinking !== false;
 	const asked = { systemPrompt, temperature: TEMPERATURE, disableThinking, purpose: "summary" } as const;
 	if (provider === "local") {
 		const answer = await needs.localReasoning.processText(text, model, asked, signal);
