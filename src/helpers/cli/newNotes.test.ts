@@ -28,3 +28,16 @@ test("of a script's thousands of notes windows hear the first at once, and of th
 	notes.add(store.saveNote("Alone", "").note);
 	expect(told.at(-1)).toBe("Alone");
 });
+
+test("the open workspace hears of its new notes, however many another one gets after them", () => {
+	const { store } = openTestStore();
+	const told: string[] = [];
+	const noteChanges = { added: ({ title }: { title: string }) => void told.push(title), refresh: () => {} };
+	const notes = new NewNotes({ databaseManager: store, noteChanges });
+	const add = (title: string, folder: number) =>
+		notes.add(store.saveNote(title, "", "personal", null, null, folder).note);
+	for (let tree = 0; tree < 30; tree++) add("Tree", 1);
+	for (let other = 0; other < 60; other++) add("Other", 2);
+	vi.advanceTimersByTime(2000);
+	expect(told.filter((title) => title === "Tree")).toHaveLength(30);
+});
