@@ -198,6 +198,36 @@ test.each([
 	},
 );
 
+test("a script that goes on from its own copy, and reads no answer, leaves what was written, said and struck out since", async () => {
+	const { id } = store.saveNote("Log", "Mon\nTue").note;
+	const path = `/v1/notes/${id}`;
+	const row = (await ask({ path })).answer.data;
+	const send = (content: string) => ask(written("PATCH", String(id), { ...row, content }));
+	store.updateNote(id, { content: "Mon\nBen called.\nTue", transcript: "said since" });
+	await send("Mon\nTue\nWed");
+	await send("Mon\nTue\nWed\nThu");
+	expect(store.getNote(id)).toMatchObject({
+		content: "Mon\nBen called.\nTue\nWed\nThu",
+		transcript: "said since",
+	});
+	store.updateNote(id, { content: "Ben called.\nTue\nWed\nThu" });
+	await send("Mon\nTue\nWed\nThu\nFri");
+	await send("Mon\nTue\nWed\nThu\nFri\nSat");
+	expect(store.getNote(id)?.content).toBe("Ben called.\nTue\nWed\nThu\nFri\nSat");
+
+	await ask({ path }); // who has read a line may strike it out
+	await send("Tue\nWed");
+	expect(store.getNote(id)?.content).toBe("Tue\nWed");
+	store.deleteNote(id);
+});
+
+test("where nobody else has written, a note has what a script sends, letter by letter", async () => {
+	const { id } = (await ask(written("POST", "create", { content: "x\t2." }))).answer.data;
+	const content = "x#\n\t2.";
+	expect((await ask(written("PATCH", id, { content }))).answer.data.content).toBe(content);
+	store.deleteNote(id);
+});
+
 test("a script that sets a title alone sets it, though somebody has changed it since the script's last time", async () => {
 	const { id } = store.saveNote("Draft", "").note;
 	const done = written("PATCH", String(id), { title: "Done" });

@@ -55,21 +55,44 @@ function written<T>(kind: string, result: { success: boolean; error?: string }, 
 	return record;
 }
 
-/** Enough to know it again. Years of spoken words would fill the memory. */
-const shortened = (words: string | null): string | null =>
-	words && createHash("sha256").update(words).digest("base64");
+/** Enough to know the spoken words again: years of them would fill the memory. */
+const withShortened = <Row extends NoteUpdates>(row: Row): Row =>
+	row.transcript
+		? { ...row, transcript: createHash("sha256").update(row.transcript).digest("base64") }
+		: { ...row };
+
+/** What clients know of a note. */
+interface KnownNote {
+	/** As it was told them last. */
+	told: NoteItem;
+	/** As one of them has read or sent it itself: many go on from that, and look at no answer. */
+	own: NoteItem;
+}
+
+/** The text that was changed into the one sent: the own, where that still has some of it and nothing of what others have added. */
+function findChanged({ told, own }: KnownNote, sent: string): string {
+	const linesOf = (text: string) => new Set(text.split("\n").filter((line) => line.trim()));
+	const [known, lines] = [linesOf(told.content), linesOf(sent)];
+	const ownLines = linesOf(own.content);
+	const kept = [...ownLines].filter((line) => lines.has(line));
+	const added = [...known].filter((line) => !ownLines.has(line));
+	if (kept.length === 0 || added.some((line) => lines.has(line))) return told.content;
+	return added.length > 0 || kept.some((line) => !known.has(line)) ? own.content : told.content;
+}
 
 /** Whoever sends a whole note back has changed some of it; the rest stays as it is by now. */
-function keepNewer(updates: NoteUpdates, known: NoteItem, stored: NoteItem): NoteUpdates {
-	const sent = { ...updates, ...(updates.transcript && { transcript: shortened(updates.transcript) }) };
+function keepNewer(updates: NoteUpdates, known: KnownNote, stored: NoteItem): NoteUpdates {
+	const sent = withShortened(updates);
 	const names = Object.keys(updates) as (keyof NoteUpdates)[];
 	// A title or workspace that comes alone is meant, also when it was the same before somebody changed it.
 	const isWhole = names.length > 1 || names[0] === "transcript";
-	const unchanged = names.filter((name) => isWhole && sent[name] === known[name]);
+	const unchanged = names.filter(
+		(name) => isWhole && (sent[name] === known.told[name] || sent[name] === known.own[name]),
+	);
 	return {
 		...Object.fromEntries(unchanged.map((name) => [name, stored[name]])),
 		...(updates.content !== undefined && {
-			content: mergeApart(known.content, stored.content, updates.content).text,
+			content: mergeApart(findChanged(known, updates.content), stored.content, updates.content).text,
 		}),
 	};
 }
@@ -89,9 +112,10 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 	};
 
 	/** What clients know of each note: what they send is a change of that, and somebody may have written or spoken meanwhile. */
-	const given = new Map<number, NoteItem>();
-	const give = (note: NoteItem): NoteItem => {
-		given.set(note.id, { ...note, transcript: shortened(note.transcript) });
+	const given = new Map<number, KnownNote>();
+	const give = (note: NoteItem, sent: NoteUpdates = {}): NoteItem => {
+		const told = withShortened(note);
+		given.set(note.id, { told, own: { ...(given.get(note.id)?.own ?? told), ...withShortened(sent) } });
 		return note;
 	};
 
@@ -104,7 +128,9 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			answer: ({ query }) => {
 				const folder = Number(query.get("folder_id")) || null;
 				return list(
-					store.getNotes(query.get("note_type") as NoteType, limitOf(query, 100), folder).map(give),
+					store
+						.getNotes(query.get("note_type") as NoteType, limitOf(query, 100), folder)
+						.map((note) => give(note)),
 				);
 			},
 		},
@@ -114,13 +140,17 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			answer: ({ query }) => {
 				const wanted = query.get("q") ?? "";
 				if (!wanted.trim()) throw invalid("Search query is required");
-				return list(store.searchNotes(wanted, limitOf(query, 20)).map(give));
+				return list(store.searchNotes(wanted, limitOf(query, 20)).map((note) => give(note)));
 			},
 		},
 		{
 			method: "GET",
 			path: "/v1/notes/:id",
-			answer: ({ id }) => ({ data: give(existing(store.getNote(id), `Note ${id}`).data) }),
+			answer: ({ id }) => {
+				const { data: note } = existing(store.getNote(id), `Note ${id}`);
+				given.delete(id);
+				return { data: give(note) };
+			},
 		},
 		{
 			method: "POST",
@@ -149,11 +179,11 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			path: "/v1/notes/:id",
 			answer: ({ id, body }) => {
 				checkFields(body);
-				const updates = checked(noteUpdates, body);
-				checkFolder(updates.folder_id);
+				const sent = checked(noteUpdates, body);
+				checkFolder(sent.folder_id);
 				const stored = store.getNote(id);
 				const known = given.get(id);
-				if (stored && known) Object.assign(updates, keepNewer(updates, known, stored));
+				const updates = stored && known ? { ...sent, ...keepNewer(sent, known, stored) } : sent;
 				// The words of a deleted one would go with it at the next start
 				const result = stored?.deleted_at
 					? { success: false, error: "deleted" }
@@ -162,7 +192,7 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 				const note = written("note", result, result.note);
 				noteChanges.changed(note);
 				for (const moved of result.cascaded ?? []) noteChanges.moved(moved);
-				return { data: give(note) };
+				return { data: give(note, sent) };
 			},
 		},
 		{

@@ -84,6 +84,7 @@ const rankOf = ({ from, to, added }: Change) => (to > from ? 2 : added.endsWith(
  * each other, only the own one counts, beside what the other only adds, and the merged text isn't whole.
  */
 export function mergeApart(base: string, own: string, other: string): { text: string; isWhole: boolean } {
+	if (own === base) return { text: other, isWhole: true };
 	const changes = findChanges(base, own);
 	let isWhole = true;
 	const others = findChanges(base, other).flatMap((change) => {
