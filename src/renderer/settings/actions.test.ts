@@ -29,6 +29,13 @@ test.each<[string, TargetChange, noteId: number | null, isPinned: boolean, told:
 	expect(told.map(([id, about]) => [id, about?.source])).toEqual(expected);
 });
 
+test("the main process hears at once that recordings aren't kept any more", async () => {
+	const syncKeptSettings = vi.fn<AppBridge["syncKeptSettings"]>();
+	const { getSettings } = await openTestWindow({ syncKeptSettings });
+	getSettings().setDataRetentionEnabled(false);
+	expect(syncKeptSettings.mock.lastCall).toMatchObject([{ dataRetentionEnabled: false }]);
+});
+
 test("dictation into notes goes to the open one when none is chosen", async () => {
 	const { getSettings } = await openWithTarget(null);
 	getSettings().setDictationDestination("note");

@@ -42,7 +42,7 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 			else neighbours.accountBackup?.stopAutoSync();
 		},
 		setDataRetentionEnabled: (isOn) => {
-			keep("dataRetentionEnabled", isOn);
+			get().setTogether({ dataRetentionEnabled: isOn });
 			const message = isOn
 				? "Data retention enabled — transcriptions and audio will be saved"
 				: "Data retention disabled — transcriptions and audio will not be saved";

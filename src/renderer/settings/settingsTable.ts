@@ -279,7 +279,7 @@ export const SETTINGS = {
 
 	// Privacy and data
 	cloudBackupEnabled: flag(true),
-	dataRetentionEnabled: flag(true, backup),
+	dataRetentionEnabled: flag(KEPT_SETTINGS.dataRetentionEnabled, { ...backup, ...kept }),
 	audioRetentionDays: number(clampAudioRetentionDays, {
 		...backup,
 		isToldAtStart: true,

@@ -22,6 +22,8 @@ export const KEPT_SETTINGS = {
 	remoteTranscriptionUrl: "",
 	/** What is said from now on, also in a conversation that runs. */
 	preferredLanguage: "auto",
+	/** Without it nothing of a recording stays but its words, once these are at their place. */
+	dataRetentionEnabled: true as boolean,
 };
 export type KeptSettings = typeof KEPT_SETTINGS;
 

@@ -320,6 +320,28 @@ test("without recordings kept only the words stay, and a failed attempt can stil
 });
 
 test.each([
+	["at once", false],
+	["after the next start", true],
+])("who switches recordings off while one is recognised has its words alone, %s", async (_case, quits) => {
+	const { app, noteId, token, sessionDir } = startTalk();
+	app.recognise.mockImplementationOnce(async () => {
+		app.store.setKeptSettings({ ...KEPT_SETTINGS, dataRetentionEnabled: false });
+		return quits ? new Promise<never>(() => {}) : heard("words");
+	});
+	const answer = app.recordings.transcribe({ token });
+	if (quits) {
+		await settled(() => app.recognise.mock.calls.length === 1);
+		app.recordings.end();
+		const next = app.nextStart();
+		next.recognise.mockResolvedValueOnce(heard("words"));
+		next.retranscription.queue.start();
+	} else await answer;
+	await settled(() => !existsSync(sessionDir));
+	const left = [app.rows(noteId), app.audioStorageManager.storedIds()];
+	expect([app.lines(noteId), ...left]).toEqual([["you: words"], [], []]);
+});
+
+test.each([
 	["crashes", "process-gone"],
 	["is loaded anew", "loaded"],
 ] as const)("a window that %s has stopped its recording", async (_case, event) => {

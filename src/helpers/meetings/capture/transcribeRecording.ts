@@ -10,6 +10,7 @@ import {
 	recogniseChunk,
 	transcribeBatchChunk,
 } from "#helpers/speech/transcribeBatchChunk.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { hasMoreWords } from "#helpers/transcript/hasMoreWords.ts";
 import {
 	CANCELLED_MESSAGE,
@@ -62,6 +63,7 @@ const scope = "batch-recording";
 interface TranscriptionNeeds extends ChunkNeeds {
 	files: SessionFiles;
 	rows: RecordingRows;
+	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
 	noteChanges: Pick<NoteChanges, "brewRewritten">;
 	queue: Pick<
 		TranscriptionJobQueue,
@@ -129,20 +131,21 @@ export class RecordingTranscription {
 		const { rows, queue, files } = this.needs;
 		const choice = captureChoice(options);
 		Object.assign(session, { transcriptionOptions: options, chunkSeconds });
-		if (options.persistRecording === false)
-			attempt(this.log, "Failed to note an engine", () => files.write(session));
+		if (!this._isKept(session)) attempt(this.log, "Failed to note an engine", () => files.write(session));
 		else if (session.noteId !== null) await this.register(session);
 		const { transcriptionId: id } = session;
 		const job =
 			id === undefined
 				? null
 				: queue._beginCaptureTranscriptionJob({ transcriptionId: id, noteId: session.noteId }, choice);
-		const onFailure = (error: unknown) => {
+		const onFailure = async (error: unknown) => {
 			const message = errorMessage(error);
 			this.log.error("Batch recording transcription failed", { error: message }, scope);
 			if (id !== undefined)
 				attempt(this.log, "Failed to mark a recording as failed", () => rows.fail(id, message));
 			queue._endCaptureTranscriptionJob(job, false, message);
+			// Who keeps no recordings keeps none that was stopped either.
+			if (signal?.aborted && !this._isKept(session)) await this._remove(session);
 			throw error;
 		};
 		const heard = await this._hear(session, {
@@ -157,10 +160,9 @@ export class RecordingTranscription {
 				onProgress?.(completed, total);
 			},
 		}).catch(onFailure);
-		const isRowWanted = options.persistRecording !== false && session.noteId !== null;
 		const store = async () => {
 			// So that it can be tried again. There may have been no room for it before.
-			if (isRowWanted || heard.chunkErrors.length > 0) await this._createRow(session);
+			if (this._isKept(session) || heard.chunkErrors.length > 0) await this._createRow(session);
 			const note = await this._settle(session, heard, { isOffered });
 			queue._endCaptureTranscriptionJob(job, true);
 			return note;
@@ -295,9 +297,7 @@ export class RecordingTranscription {
 				const gaps = joinMissing(lost).map(({ source, from }) => gapLine({ source, timestamp: from }));
 				return { chunkErrors, segments: lines.length > 0 ? insertByTime(lines, gaps) : [] };
 			}
-			// Who keeps no recordings keeps none that was stopped either.
-			const isUnwanted = isGone() || session.transcriptionOptions.persistRecording === false;
-			if (isUnwanted) await this.needs.files.remove(session);
+			if (isGone()) await this.needs.files.remove(session);
 			throw new Error(CANCELLED_MESSAGE);
 		} finally {
 			await settle(rm(cleanedPath(session), { force: true })); // another try makes it anew
@@ -360,10 +360,10 @@ export class RecordingTranscription {
 		{ hearer, isOffered = false }: Pick<TranscribeOptions, "isOffered"> & { hearer?: SpeechHearer },
 	): Promise<NoteItem | null> {
 		const { rows, files } = this.needs;
-		const { noteId, transcriptionId: id, transcriptionOptions } = session;
+		const { noteId, transcriptionId: id } = session;
+		const isKept = this._isKept(session);
 		const hasWords = segments.length > 0;
 		const streamed = session.isStreamed ? spanOf(session) : undefined;
-		const isRowWanted = noteId !== null && transcriptionOptions.persistRecording !== false;
 		let note = hasWords && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
 		const isPlaceless = hasWords && noteId !== null && !note && !isOffered;
 		if (isPlaceless) {
@@ -375,9 +375,22 @@ export class RecordingTranscription {
 
 		const hasSound = id !== undefined && rows.find(id)?.has_audio === 1;
 		const isDone = hasWords && (hasSound || this.cleared.has(session.folder));
-		if (!isRowWanted || isDone || tracksOf(session).length === 0) await files.remove(session);
-		if (!isRowWanted && id !== undefined) rows.delete(id);
+		if (!isKept) await this._remove(session);
+		else if (isDone || tracksOf(session).length === 0) await files.remove(session);
 		return note;
+	}
+
+	/** The user may have changed their mind since it was recorded, also before the last quit. */
+	private _isKept({ noteId, transcriptionOptions }: StoredSession): boolean {
+		const { dataRetentionEnabled } = this.needs.databaseManager.getKeptSettings();
+		return noteId !== null && transcriptionOptions.persistRecording !== false && dataRetentionEnabled;
+	}
+	/** The row first: whatever a crash leaves of the rest, the next start removes. */
+	private async _remove(session: StoredSession): Promise<void> {
+		const { transcriptionId: id } = session;
+		if (id !== undefined) this.needs.rows.delete(id);
+		session.transcriptionId = undefined;
+		await this.needs.files.remove(session);
 	}
 }
 

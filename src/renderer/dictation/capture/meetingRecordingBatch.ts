@@ -3,7 +3,6 @@ import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { sttExcludedAgentNames } from "#renderer/dictation/agentName.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
-import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { BatchTranscriptionOptions, RecordingKind } from "#types/meetings.ts";
 import { noSpeechError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -48,7 +47,7 @@ export interface HeardSession {
 }
 type TranscribingBridge = Pick<
 	AppBridge,
-	"onBatchRecordingProgress" | "batchRecordingTranscribe" | "getFullDisk" | "deleteTranscription"
+	"onBatchRecordingProgress" | "batchRecordingTranscribe" | "getFullDisk"
 >;
 /** Ends the session. Its note has the lines before this answers, which may take as long as a meeting. */
 export async function transcribeBatchSession(
@@ -75,12 +74,7 @@ export async function transcribeBatchSession(
 			: { title: "dictation.failed", rawMessage: answer.error, role: "speech" };
 		return { text: "", noteId: null, error };
 	}
-	const { segments, chunkErrors: [rawMessage] = [], noteId } = answer;
-	let { transcriptionId } = answer;
-	if (transcriptionId && !rawMessage && !getSettings().dataRetentionEnabled) {
-		await settle(bridge.deleteTranscription(transcriptionId)); // switched off while it was recognised
-		transcriptionId = null;
-	}
+	const { segments, chunkErrors: [rawMessage] = [], noteId, transcriptionId } = answer;
 	const text = segmentsToTranscript(segments);
 	if (text)
 		return {
