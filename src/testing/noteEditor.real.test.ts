@@ -177,6 +177,16 @@ test("a click into the title sets the caret there, whatever was marked in it bef
 	expect(await panel(shared, "document.querySelector('.ProseMirror').textContent")).toContain("Later");
 	await press("Return", "ctrl+Home");
 	await type("!");
+	await until(
+		async () => (await stored(shared, id))?.startsWith("!"),
+		"a pause: what follows is undone by itself",
+	);
+	await press("BackSpace", "ctrl+z");
+	await until(
+		() => panel(shared, "document.querySelector('.ProseMirror').textContent[0] === '!'"),
+		"the letter",
+	);
+	expect(await panel(shared, "document.querySelector('.note-title').textContent")).toBe("Plan B");
 	await press("ctrl+z", "ctrl+z");
 	await until(
 		() => panel(shared, "document.querySelector('.note-title').textContent === 'Plan'"),
