@@ -1,4 +1,3 @@
-import { Selection } from "@tiptap/pm/state";
 import { type Command, type Editor, useEditorState } from "@tiptap/react";
 import { Link } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
@@ -8,7 +7,7 @@ import { Input } from "#renderer/ui/Field.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import { ToolButton } from "#renderer/ui/Toolbar.tsx";
 import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
-import { selectedAddress } from "./addresses.ts";
+import { goBehind, selectedAddress } from "./addresses.ts";
 import { useShownSelection } from "./useShownSelection.ts";
 
 /** "localhost:3000" has no scheme, "mailto:ann" has one. */
@@ -25,12 +24,6 @@ const write =
 		if (link && !isAddress(href, href)) tr.addMark(from, from + href.length, link);
 		return true;
 	};
-
-/** Who types on would write over the linked words. */
-const goBehind: Command = ({ tr }) => {
-	tr.setSelection(Selection.near(tr.selection.$to, -1));
-	return true;
-};
 
 export function LinkTool({ editor }: { editor: Editor }) {
 	const { t } = useTranslation();

@@ -1,6 +1,6 @@
-import { Extension } from "@tiptap/core";
+import { type Command, Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
-import { type EditorState, Plugin, PluginKey } from "@tiptap/pm/state";
+import { type EditorState, Plugin, PluginKey, Selection } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
 import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
 import { freeText } from "./markdown/freeText.ts";
@@ -16,6 +16,12 @@ export function selectedAddress(state: EditorState): { from: number; to: number;
 	if (!found || found.from > from || found.to < to) return undefined;
 	return { from: found.from, to: found.to, href: found.spec.href };
 }
+
+/** Who types on would write over the linked words. */
+export const goBehind: Command = ({ tr }) => {
+	tr.setSelection(Selection.near(tr.selection.$to, -1));
+	return true;
+};
 
 /** A picture that stands in the text as letters. Its thousands of lines would be laid out for each letter that is typed. */
 const DATA = /(?<![\w+/=])[\w+/=]{1000,}/g;
@@ -49,7 +55,7 @@ export const Addresses = Extension.create({
 					const { empty, from, to } = state.selection;
 					if (empty || address?.to !== text.length || address.from > 0) return false;
 					const [old, ...more] = key.getState(state)?.find(from + 1, to - 1, ({ href }) => href) ?? [];
-					if (!old) return editor.commands.setLink({ href: address.href });
+					if (!old) return editor.chain().setLink({ href: address.href }).command(goBehind).run();
 					const isAlone =
 						state.doc.textBetween(old.from, old.to) === state.doc.textBetween(from, to, " ").trim();
 					if (isAlone && more.length === 0) editor.commands.setTextSelection({ from: old.from, to: old.to });

@@ -455,6 +455,14 @@ test.each([
 	expect(read().trim()).toBe(stored);
 });
 
+test("whoever pastes an address over words writes on behind their link", () => {
+	const { editor, find, type, read } = openEditor("At the station on Monday.");
+	find("station", true);
+	editor.view.pasteText("https://x.org/a", new Event("paste") as ClipboardEvent);
+	type(" in Bonn");
+	expect(read()).toBe("At the [station](https://x.org/a) in Bonn on Monday.");
+});
+
 test.each([
 	["a word before another", "the quick fox, a lazy dog", "quick", "lazy", "the fox, a quick lazy dog"],
 	["the word before a comma", "the fox, a lazy dog", "fox", "lazy", "the, a fox lazy dog"],
