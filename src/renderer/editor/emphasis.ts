@@ -12,8 +12,17 @@ export function emphasisRule(sign: string, type: MarkType): InputRule {
 	const words = `[^\\s${letter}./\\\\|<>=~,;:!?%^](?:[^${letter}]*[^\\s${letter}])?`;
 	const next = sign.startsWith("_") ? "[ \\u00a0.,;:!?)]" : "";
 	const last = sign === "*" ? "(?<![\\d([{])" : "";
+	const marked = `(?<![^\\s(])${signs}(${words})${last}${signs}`;
+	const [typedSigns, pattern] = [new RegExp(`${marked}$`), new RegExp(`${marked}${next}$`)];
+	let typed = "";
 	return new InputRule({
-		find: new RegExp(`(?<![^\\s(])${signs}(${words})${last}${signs}${next}$`),
+		/** Pasted signs are code: the letter behind them marks only what somebody has typed. */
+		find(text) {
+			typed = typedSigns.exec(text)?.[0] ?? typed;
+			const match = pattern.exec(text);
+			if (!match || !typed || !match[0].startsWith(typed)) return null;
+			return { index: match.index, text: match[0], replaceWith: match[1] };
+		},
 		handler({ state: { tr }, range: { from }, match: [, found = ""] }) {
 			const end = from + sign.length + found.length;
 			tr.delete(end, end + sign.length).delete(from, from + sign.length);

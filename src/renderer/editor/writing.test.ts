@@ -455,6 +455,13 @@ test.each([
 	expect(read().trim()).toBe(stored);
 });
 
+test("a blank behind pasted code leaves its signs, and marks what was typed", () => {
+	const { editor, type, read } = openEditor("");
+	editor.view.pasteText("print(a), __name__", new Event("paste") as ClipboardEvent);
+	type(" and _soft_ ");
+	expect(read()).toBe("print(a), \\_\\_name\\_\\_ and *soft* ");
+});
+
 test("whoever pastes an address over words writes on behind their link", () => {
 	const { editor, find, type, read } = openEditor("At the station on Monday.");
 	find("station", true);
