@@ -61,7 +61,7 @@ const loadNotes = () =>
 		const known = await workspaces.loadWorkspaces();
 		const workspaceId = getActiveWorkspaceIdValue();
 		const notes = await openWorkspace(known.some(({ id }) => id === workspaceId) ? workspaceId : null);
-		if (restoreLastActiveNote() || isAsked || getActiveNoteIdValue() !== null) return;
+		if (isAsked || getActiveNoteIdValue() !== null || restoreLastActiveNote()) return;
 		const [latest] = notes;
 		// Dictations go where people see them go, but not below a meeting that nobody has looked at yet.
 		if (latest) setActiveNoteId(latest.id, { isUnasked: latest.note_type === "meeting" });

@@ -164,11 +164,8 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	}
 	/** Reopens the note of the last run when it is in the list. */
 	function restoreLastActiveNote(): boolean {
-		const { notes, activeNoteId } = getState();
-		const isListed = (id: number | null) => notes.some((note) => note.id === id);
-		if (activeNoteId !== null && isListed(activeNoteId)) return true;
 		const stored = Number(localStorage.getItem(LAST_NOTE));
-		if (!Number.isInteger(stored) || stored <= 0 || !isListed(stored)) return false;
+		if (!getState().notes.some(({ id }) => id === stored)) return false;
 		setActiveNoteId(stored);
 		return true;
 	}

@@ -8,6 +8,7 @@ import { openNote } from "#renderer/notes/noteRequests.ts";
 import {
 	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
+	noteFollowers,
 	setActiveNoteId,
 	setActiveWorkspaceId,
 } from "#renderer/notes/notesStore.ts";
@@ -141,6 +142,19 @@ test.each([
 		expect(getActiveNoteIdValue()).toBe(1);
 	},
 );
+
+test.each([
+	["hotkey", false],
+	["calendar-join", true],
+] as const)("the note of a meeting by %s gets no dictations: %s", async (trigger, isUnasked) => {
+	const opened = vi.fn<(id: number | null, isUnasked: boolean) => void>();
+	noteFollowers.opened = opened;
+	const event = { id: "standup" } as MeetingNoteNavigation["event"];
+	open({ meeting: { noteId: 2, folderId: null, event, trigger } });
+	await asked();
+	expect(opened.mock.calls).toEqual([[2, isUnasked]]);
+	delete noteFollowers.opened;
+});
 
 test.each([
 	["hotkey", "side-panel", 1],

@@ -74,7 +74,8 @@ async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNaviga
 		const noteTitle = (await main.getNote(noteId))?.title ?? event.summary ?? "";
 		return meetingRecorder.startRecording({ noteId, noteTitle, folderId, recordingKind: "meeting" });
 	}
-	const opened = openNote(noteId, folderId, { isUnasked: trigger === "calendar-auto" });
+	// Whoever joins a meeting has asked for its recording, not for a place to dictate into.
+	const opened = openNote(noteId, folderId, { isUnasked: trigger !== "hotkey" });
 	panel.requestRecording({ noteId, folderId: folderId ?? 0, kind: "meeting", event });
 	await opened; // the recording doesn't wait for the list
 	const isBesideTheCall = getSettings().meetingHotkeyLayoutMode === "side-panel";
