@@ -77,7 +77,7 @@ async function askNotes(
 			messages = typeof change === "function" ? change(messages) : change;
 		},
 		setAgentState: () => {},
-		confirm: confirmed,
+		confirm: (call) => confirmed(call),
 	});
 	const steps = finished.toolCalls.map(({ name, status, result }) => `${name} ${status}: ${result}`);
 	return { ...finished, steps, shown: messages.at(-1), confirmed };

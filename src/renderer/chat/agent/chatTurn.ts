@@ -49,7 +49,8 @@ export interface ChatTurn {
 export interface TurnScreen {
 	setMessages: Dispatch<SetStateAction<Message[]>>;
 	setAgentState(state: AgentState): void;
-	confirm(call: PendingToolConfirm): Promise<boolean>;
+	/** The question ends with the signal. */
+	confirm(call: PendingToolConfirm, signal: AbortSignal): Promise<boolean>;
 }
 export interface FinishedTurn {
 	content: string;
@@ -197,7 +198,7 @@ async function prepareAnswer(
 			contextTokens: model.contextTokens,
 			knownNoteIds: sources.known,
 			confirm: async ({ id, name, args }) =>
-				(await untilAborted(screen.confirm({ callId: id, name, args }), signal)) ?? false,
+				(await untilAborted(screen.confirm({ callId: id, name, args }, signal), signal)) ?? false,
 			onEvent: (event) => followLoop(event, { answer, sources, bodiesRead, screen }),
 		});
 		if (!refusesTools(model, result)) return result;

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { createRoot } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { bridgeToStore } from "#testing/bridgeToStore.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
+import { startStreamingModels } from "#testing/streamingModels.ts";
 import type { AgentStepEvent, AgentStreamChunk, ConversationChange } from "#types/chat.ts";
 import type { Message } from "./chatMessage.ts";
 
@@ -42,6 +43,8 @@ const members = {
 	},
 	startAgentStep: (id: string, ...heard: unknown[]) => Object.assign(stream, { id, heard }),
 	cancelAgentStep: (id: string) => void stream.cancelled.push(id),
+	llamaServerStart: async () => ({ success: true, port: 8200, key: "" }),
+	getLocalModelContextWindow: async () => ({ success: true, contextTokens: 32_768 }),
 };
 const { useSettingsStore } = await openTestWindow(members as never);
 useSettingsStore.setState({
@@ -233,4 +236,30 @@ test("a chat about a note calls it as it is called now", async () => {
 	);
 	unmount = () => act(() => root.unmount());
 	await vi.waitFor(() => expect(shown).toEqual({ ...initialScope, title: "Garden" }));
+});
+
+test("what a model wants to change is no longer asked once another one of this computer is chosen", async () => {
+	const models = await startStreamingModels(({ body }) =>
+		body.model === "qwen3-8b"
+			? { calls: [{ name: "create_note", args: { title: "A", content: "" } }] }
+			: { hangs: true },
+	);
+	models.takeRequestsOf(window);
+	onTestFinished(() => models.close());
+	const choose = (textAgentModel: string) =>
+		useSettingsStore.setState({ textAgentMode: "local", textAgentProvider: "local", textAgentModel });
+	choose("qwen3-8b");
+	const screen = await openChat();
+	const question = { conversationId: 1, question: "Save", history: [asked("Save")], attachments: [] };
+	const isAsked = () => screen.chat.agent.pendingConfirm !== null;
+	const until = (isTrue: () => boolean) =>
+		vi.waitFor(async () => {
+			await act(async () => {});
+			expect(isTrue()).toBe(true);
+		});
+	void screen.chat.agent.sendToAI(question);
+	await until(isAsked);
+	choose("large");
+	await until(() => models.asked.length === 2);
+	expect(isAsked()).toBe(false);
 });

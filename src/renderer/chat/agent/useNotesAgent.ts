@@ -32,10 +32,12 @@ export function useNotesAgent(options: NotesAgentOptions) {
 			answer?.(isAllowed);
 			answer = null;
 		};
-		const confirm = (call: PendingToolConfirm) =>
+		const confirm = (call: PendingToolConfirm, signal: AbortSignal) =>
 			new Promise<boolean>((resolve) => {
 				answer = resolve;
 				setPendingConfirm(call);
+				// The turn may go on with another model, whose own question must not take this one's yes
+				signal.addEventListener("abort", () => answerConfirm(false), { once: true });
 			});
 		/** Ends when the answer is on its way into the store, as far as it was written. */
 		const cancelStream = async () => {
