@@ -19,8 +19,8 @@ test.each<[string, Partial<SettingsValues>, object]>([
 	],
 	[
 		"the provider of dictations",
-		openAi,
-		{ provider: "openai-realtime", model: "gpt-4o-mini-transcribe", mode: "byok" },
+		{ ...openAi, preferredLanguage: "pl" },
+		{ provider: "openai-realtime", model: "gpt-4o-mini-transcribe", mode: "byok", language: "pl" },
 	],
 ])("a running recording is heard by %s", (_case, changes, expected) => {
 	expect(resolveMeetingStreamingOptions({ ...getSettings(), ...changes })).toEqual(expected);

@@ -17,7 +17,7 @@ export function resolveMeetingStreamingOptions(settings: SettingsValues): Meetin
 	if (provider === "local") return { provider, localProvider, localModel, language };
 	const wanted = whoHearsLive(settings)?.model;
 	const [service] = useNoteRecordingProvidersStore.getState().providers ?? [];
-	if (mode === "byok" || !service) return { provider: "openai-realtime", model: wanted, mode };
+	if (mode === "byok" || !service) return { provider: "openai-realtime", model: wanted, mode, language };
 	const { id, models } = service;
 	const model = models.find((one) => one.id === wanted) ?? models.find((one) => one.default) ?? models[0];
 	const name = `${id}-realtime` as MeetingStreamingOptions["provider"]; // others are refused
