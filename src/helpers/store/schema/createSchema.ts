@@ -33,18 +33,24 @@ export function createIndexes(db: Database): void {
 	}
 }
 
+/** The parsers of older SQLite programs, which shall read the file, too, take some fifteen calls inside each other. */
+const MOST_CALLS = 10;
 /**
  * `plainSpelling` in SQL alone, so that any program and any release may write notes. Each `replace` copies the whole text,
- * and most have none of these letters.
+ * and most have none of these letters; where each letter is one byte, none need be looked for.
  */
 const plain = (column: string): string => {
 	const letters = Object.entries(PLAIN_LETTERS);
-	const isPlain = letters.map(([letter]) => `instr(${column}, '${letter}') = 0`).join(" AND ");
-	const read = letters.reduce(
-		(text, [letter, readAs]) => `replace(${text}, '${letter}', '${readAs}')`,
-		column,
-	);
-	return `CASE WHEN ${isPlain} THEN ${column} ELSE ${read} END`;
+	let read = `SELECT ${column} AS t`;
+	for (let place = 0; place < letters.length; place += MOST_CALLS) {
+		const text = letters
+			.slice(place, place + MOST_CALLS)
+			.reduce((text, [letter, readAs]) => `replace(${text}, '${letter}', '${readAs}')`, "t");
+		read = `SELECT ${text} AS t FROM (${read})`;
+	}
+	const isPlain = `length(${column}) = length(CAST(${column} AS BLOB))
+		OR ${column} NOT GLOB '*[${Object.keys(PLAIN_LETTERS).join("")}]*'`;
+	return `CASE WHEN ${isPlain} THEN ${column} ELSE (${read}) END`;
 };
 /** All summaries, not only the latest: what somebody has read in one is looked for a year later. */
 const summaries = (row: string): string =>

@@ -2,6 +2,7 @@ import { tmpdir } from "node:os";
 import BetterSqlite from "better-sqlite3";
 import { expect, test } from "vitest";
 import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
+import { PLAIN_LETTERS } from "#utils/notes/plainSpelling.ts";
 
 /** A file as an older release left it. */
 function olderFile(statements: string): string {
@@ -159,6 +160,40 @@ test("the search index of an older file is made anew, and finds words as people 
 	const renewed = openTestStore({ file });
 	expect(renewed.store.searchNotes("отчет b")).toHaveLength(1);
 	renewed.store.updateNote(1, { content: "else" });
+	renewed.query("INSERT INTO notes_fts (notes_fts, rank) VALUES ('integrity-check', 1)");
+});
+
+test("programs with an older SQLite, whose parser takes some fifteen calls inside each other, can read the file", () => {
+	const [written] = openTestStore().query("SELECT group_concat(sql) AS sql FROM sqlite_master");
+	expect(written?.sql).toContain("replace(");
+	expect(written?.sql).not.toMatch(/(?:\w+\(){16}/);
+});
+
+test("the index of the last release, whose view reads notes alike, isn't made anew", () => {
+	const file = temporaryStoreFile();
+	const { store, query } = openTestStore({ file });
+	const letters = Object.entries(PLAIN_LETTERS);
+	const plain = (column: string) => {
+		const isPlain = letters.map(([letter]) => `instr(${column}, '${letter}') = 0`).join(" AND ");
+		const read = letters.reduce((text, [one, other]) => `replace(${text}, '${one}', '${other}')`, column);
+		return `CASE WHEN ${isPlain} THEN ${column} ELSE ${read} END`;
+	};
+	store.db?.exec(`DROP VIEW notes_searched;
+		CREATE VIEW notes_searched (id, title, content, enhanced_content) AS SELECT notes.id, \
+${plain("notes.title")}, ${plain("notes.content")}, ifnull(${plain("notes.enhanced_content")}, '') || \
+ifnull((SELECT group_concat(char(10) || ${plain("content")}, '')
+		FROM (SELECT content FROM note_brews WHERE note_id = notes.id AND content IS NOT notes.enhanced_content
+			ORDER BY id)), '') FROM notes`);
+	store.saveNote(letters.join(" "), "Łódź");
+	query("INSERT INTO notes_fts (rowid, title) VALUES (9, 'kept')");
+	query("INSERT INTO app_meta VALUES ('notes_fts_rebuild_v1', 'done')");
+	store.db?.close();
+
+	const renewed = openTestStore({ file });
+	expect(renewed.query("SELECT rowid FROM notes_fts WHERE notes_fts MATCH 'kept'")).toEqual([{ rowid: 9 }]);
+	renewed.query("INSERT INTO notes_fts (notes_fts, rowid, title) VALUES ('delete', 9, 'kept')");
+	renewed.store.updateNote(1, { content: "Straße" });
+	expect(renewed.store.searchNotes("strasse")).toHaveLength(1);
 	renewed.query("INSERT INTO notes_fts (notes_fts, rank) VALUES ('integrity-check', 1)");
 });
 

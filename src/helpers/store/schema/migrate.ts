@@ -1,4 +1,4 @@
-import { randomUUID } from "node:crypto";
+import { createHash, randomUUID } from "node:crypto";
 import type { Database } from "better-sqlite3";
 import type { StoreLog } from "#helpers/store/storeContext.ts";
 import { attempt } from "#utils/lib/attempt.ts";
@@ -81,16 +81,23 @@ function fillSearchIndex(db: Database, once: Once): void {
 }
 const SEARCH_INDEX_FILLED_MARKER = "notes_fts_rebuild_v1";
 
-/** The steps behind this one make it anew and fill it. */
+/** The view of the releases before this one, which reads each note as ours does. Goes when a letter is read otherwise. */
+const SAME_WORDS = "50311923ed760105ee88ca45ae7c1a82c6ac3b2e404213b8a53a8479607370ed";
+
+/** The steps behind this one make it anew and fill it. An index with the same words only gets the new view and triggers. */
 function dropOlderSearchIndex(db: Database): void {
-	if (db.prepare("SELECT 1 FROM sqlite_master WHERE sql = 'CREATE VIEW ' || ?").get(SEARCHED_NOTES)) return;
+	const view =
+		db.prepare<[], { sql: string }>("SELECT sql FROM sqlite_master WHERE name = 'notes_searched'").get()
+			?.sql ?? "";
+	if (view === `CREATE VIEW ${SEARCHED_NOTES}`) return;
 	db.exec(`
 		DROP TRIGGER IF EXISTS notes_fts_insert;
 		DROP TRIGGER IF EXISTS notes_fts_update;
 		DROP TRIGGER IF EXISTS notes_fts_delete;
-		DROP TABLE IF EXISTS notes_fts;
 		DROP VIEW IF EXISTS notes_searched;
 	`);
+	if (createHash("sha256").update(view).digest("hex") === SAME_WORDS) return;
+	db.exec("DROP TABLE IF EXISTS notes_fts");
 	db.prepare("DELETE FROM app_meta WHERE key = ?").run(SEARCH_INDEX_FILLED_MARKER);
 }
 
