@@ -110,14 +110,14 @@ function markReadElsewhere(db: Database): void {
 	if (last !== undefined && newest <= Number(last)) return;
 	if (last !== undefined)
 		db.prepare(
-			`UPDATE transcriptions AS t SET is_summarised = 1
-			WHERE NOT is_summarised AND EXISTS (
-				SELECT 1 FROM note_brews b WHERE b.id > ? AND (
-					b.source_transcription_id = t.id
-					OR (b.source_transcription_id IS NULL AND b.note_id = t.note_id AND b.created_at >= datetime(t.timestamp))
+			`UPDATE transcriptions AS t SET is_summarised = 1 WHERE NOT is_summarised AND (
+				t.id IN (SELECT source_transcription_id FROM note_brews WHERE id > :last)
+				OR EXISTS (
+					SELECT 1 FROM note_brews b WHERE b.id > :last AND b.source_transcription_id IS NULL
+						AND b.note_id = t.note_id AND b.created_at >= datetime(t.timestamp)
 				)
 			)`,
-		).run(Number(last));
+		).run({ last: Number(last) });
 	db.prepare("INSERT OR REPLACE INTO app_meta (key, value) VALUES (?, ?)").run(
 		LAST_MARKING_BREW,
 		String(newest),
