@@ -300,8 +300,8 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 	opened.calls.length = 0;
 	expect(await dictation.startRecording()).toBe(false); // the key is held to talk
 	expect(opened.calls).toEqual(["close notice"]); // the main process took the key for a new dictation
-	dictation.toggleListening();
-	expect(opened.calls.slice(1)).toEqual(expect.arrayContaining(["close notice", "hide preview"]));
+	dictation.cancelProcessing();
+	expect(opened.calls).toContain("hide preview");
 	await settled();
 	expect(opened.toasts).toMatchObject([
 		{ title: "Your last words are still being recognised" },
@@ -315,21 +315,6 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 	expect(rows).toMatchObject([
 		{ audio: "recording 1", status: "failed", errorMessage: "Interrupted" },
 		{ audio: "recording 2", status: "completed", text: "Second" },
-	]);
-});
-
-test("whoever keeps nothing gets the words of a recognition that a press has ended: nobody could try it again", async () => {
-	useSettingsStore.setState({ dictationDestination: "paste", dataRetentionEnabled: false });
-	const opened = open();
-	await dictate(opened);
-	opened.dictation.toggleListening();
-	await dictate(opened);
-	await opened.hear("First", 0);
-	await opened.hear("Second", 1);
-	expect(opened.pasted).toEqual(["Second"]);
-	expect(opened.toasts).toMatchObject([
-		{ title: "Your last words are still being recognised" },
-		{ description: "First", duration: 0, action: {} },
 	]);
 });
 
@@ -806,13 +791,14 @@ test("a dictation ends when its note's conversation begins, and no press of the 
 	expect(opened.toasts.map(({ title }) => title)).toEqual(Array(2).fill("A conversation is being recorded"));
 });
 
-test.each(["onToggleDictation", "onStartDictation"] as const)(
+test.each(["onToggleDictation", "onStartDictation", "the icon"] as const)(
 	"the next sentence doesn't wait for a model that thinks about the last one (%s)",
 	async (event) => {
 		vi.spyOn(reasoningService, "processText").mockImplementation(() => new Promise(() => {}));
 		useSettingsStore.setState({ textAgentMode: "local", textAgentModel: "small", useCleanupModel: true });
 		let press = (_noteId: number | null) => {};
 		const opened = open({ [event]: (listener: typeof press) => ((press = listener), () => {}) });
+		if (event === "the icon") press = opened.dictation.toggleListening;
 		await dictate(opened);
 		press(null); // the words aren't heard yet
 		await settled();

@@ -47,7 +47,7 @@ export interface DictationActions {
 	stopRecording(): boolean;
 	cancelRecording(): boolean;
 	cancelProcessing(): boolean;
-	/** What the microphone button does: start, stop, or cancel what is being recognised. */
+	/** What the microphone button does: the same as the key, but it also ends a conversation. */
 	toggleListening(): void;
 }
 export type Toasts = Pick<ToastState, "toast" | "dismiss">;
@@ -253,16 +253,6 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 			logger.warn("Error in handleStart", { error: errorMessage(error) }, "groups"),
 		);
 	};
-	const toggleListening = () => {
-		const phase = audio.current?.phase;
-		if (!isBusyPhase(phase)) start();
-		else if (phase === "processing") {
-			closeNotice();
-			if (audio.hurry()) return;
-			if (getSettings().dataRetentionEnabled) audio.cancelProcessing();
-			else audio.current?.advance("overdue"); // words that nobody keeps can't be tried again: they follow
-		} else stopRecording();
-	};
 
 	// The keys are meant for a single sentence: a conversation that runs goes on.
 	const holdKey = (noteId: number | null = null) => {
@@ -280,6 +270,11 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 		const { isStarting, isRecording } = audio.getState();
 		if ((isStarting || isRecording) && !audio.current?.isConversation) releaseKey();
 		else holdKey();
+	};
+	const toggleListening = () => {
+		const { current } = audio;
+		if (current?.isConversation && isBusyPhase(current.phase)) stopRecording();
+		else pressKey();
 	};
 	const endBesideConversation = () => {
 		const { current } = audio;

@@ -16,12 +16,12 @@ const limitHeight = () => ({ maxHeight: Math.min(MAX_HEIGHT_PX, screen.availHeig
 interface DictationCommandMenuProps {
 	/** Of the target note; null when there is none. */
 	noteTitle: string | null;
-	isBusy: boolean;
+	isListening: boolean;
 	onToggleListening: () => void;
 	onClose: () => void;
 }
 export function DictationCommandMenu(props: DictationCommandMenuProps) {
-	const { noteTitle, isBusy, onToggleListening, onClose } = props;
+	const { noteTitle, isListening, onToggleListening, onClose } = props;
 	const { t } = useTranslation();
 	const settings = useSettingsStore();
 	const { dictationTargetNoteId: target, dictationTargetPinned: isPinned } = settings;
@@ -45,8 +45,8 @@ export function DictationCommandMenu(props: DictationCommandMenuProps) {
 			aria-label={t("app.commandMenu.menu")}
 			style={limitHeight()}
 		>
-			<MenuEntry icon={isBusy ? Square : Mic} onSelect={thenClose(onToggleListening)}>
-				{t(isBusy ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
+			<MenuEntry icon={isListening ? Square : Mic} onSelect={thenClose(onToggleListening)}>
+				{t(isListening ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
 			</MenuEntry>
 			{isNote && (
 				<MenuEntry

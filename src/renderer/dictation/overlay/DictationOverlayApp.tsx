@@ -103,7 +103,7 @@ export default function DictationOverlayApp({ hasLiveTranscript }: { hasLiveTran
 					isMenuOpen && (
 						<DictationCommandMenu
 							noteTitle={titleOfChosen}
-							isBusy={isBusy}
+							isListening={state === "recording"}
 							onToggleListening={dictation.toggleListening}
 							onClose={closeMenu}
 						/>

@@ -125,7 +125,9 @@ export function DictationPill(props: DictationPillProps) {
 			<OverlayTooltip text={props.micTip} anchor={anchor} isDisabled={isMenuOpen || isDragging}>
 				<OverlayMicButton
 					state={state}
-					aria-label={t(isBusy ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
+					aria-label={t(
+						state === "recording" ? "app.commandMenu.stopListening" : "app.commandMenu.startListening",
+					)}
 					onMouseDown={(event) => {
 						if (event.button !== 0) return;
 						onCloseMenu();
