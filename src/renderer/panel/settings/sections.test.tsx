@@ -136,6 +136,16 @@ test("whoever looks at other providers keeps the one that reads, until another o
 	expect(getSettings().textAgentModel).toBe(models[1]);
 });
 
+test("whoever comes back to this computer before its models are listed has one all the same", async () => {
+	localStorage.setItem("textAgentProvider", "openai");
+	let list = (_models: ModelWithStatus[]) => {};
+	const listed = new Promise<ModelWithStatus[]>((resolve) => (list = resolve));
+	const { press, getSettings } = await open("modelSelection:llm", { modelGetAll: () => listed });
+	await press("Local");
+	await act(async () => list([{ id: "qwen3-8b-q4_k_m", isDownloaded: true } as ModelWithStatus]));
+	expect(getSettings()).toMatchObject({ textAgentMode: "local", textAgentModel: "qwen3-8b-q4_k_m" });
+});
+
 test("the key that a preset lacks can be typed though text processing is off", async () => {
 	localStorage.setItem("useCleanupModel", "false");
 	const { says } = await open("modelSelection:llm");

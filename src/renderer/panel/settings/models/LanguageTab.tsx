@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
+import { logger } from "#renderer/app/logger.ts";
 import { assignTextAgent, findLeftModel } from "#renderer/catalogue/assignTextAgent.ts";
 import { useCloudCatalogStore, useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { chooseEngines, useOpenChoices } from "#renderer/catalogue/chooseEngines.ts";
@@ -7,13 +8,15 @@ import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { GpuDeviceSelect } from "#renderer/catalogue/pickers/GpuDeviceSelect.tsx";
 import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
 import { placeOf } from "#renderer/catalogue/placeOf.ts";
+import { readModels } from "#renderer/catalogue/useInstalledModels.ts";
 import { SettingSwitch } from "#renderer/panel/settings/rows/SettingRows.tsx";
-import { selectTextReader } from "#renderer/settings/selectors.ts";
+import { getTextReader, selectTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { SectionHead } from "#renderer/ui/Rows.tsx";
 import { Textarea } from "#renderer/ui/Textarea.tsx";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { entryOf } from "#utils/catalogue/presets/engineRoutes.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { canRead, readBy } from "#utils/reasoning/whoReads.ts";
 import { describeModel, listProviderOptions, useOtherKey, useProviderKey } from "./providerOptions.ts";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
@@ -37,13 +40,20 @@ export function LanguageTab() {
 		.find((models) => models.length > 0);
 
 	/** Whoever comes back to this computer finds the model that they had, or another one that is here. */
-	const findHere = () => {
-		const here = local.options.filter(({ isDownloaded }) => isDownloaded);
+	const findHere = (models: readonly { id: string; isDownloaded?: boolean }[]) => {
+		const here = models.filter(({ isDownloaded }) => isDownloaded);
 		return (here.find(({ id }) => id === findLeftModel()) ?? here.at(-1))?.id;
 	};
+	/** Whoever is quicker than the list of models has none yet. */
+	const chooseOnceListed = async () => {
+		const here = findHere(await readModels("llm"));
+		const { provider: now, model: chosen } = getTextReader();
+		if (here && now === "local" && !chosen) assignLocal(here);
+	};
 	const chooseProvider = (id: string) => {
-		const other = () => readBy(id, id === "local" ? findHere() : "");
+		const other = () => readBy(id, id === "local" ? findHere(local.options) : "");
 		chooseEngines({ text: id === inForce.provider ? inForce : other() });
+		if (id === "local") inBackground(logger, "Finding a model of this computer", chooseOnceListed);
 	};
 	const chooseModel = (id: string) => chooseEngines({ text: readBy(provider, id, address) });
 	const assignLocal = (arrived: string) => assignTextAgent(readBy("local", arrived));
