@@ -8,7 +8,7 @@ const open = () => createNotificationStore(() => time);
 const error = (title: string) => ({ type: "error" as const, title, description: "" });
 beforeEach(() => {
 	localStorage.clear();
-	time = DAY;
+	time += DAY; // the windows of former tests are still there, with what they have just added
 });
 
 test("keeps the newest fifty of a day, for every window", () => {
@@ -32,6 +32,22 @@ test("what another window has written counts as unread", () => {
 		unreadCount: 1,
 		notifications: [{ title: "from the overlay" }],
 	});
+});
+
+test("two windows that add one at the same moment lose none of both, and bring back none that was dismissed", () => {
+	const { store, addNotification } = open();
+	const hear = (stored: object[]) => {
+		localStorage.setItem("app-notifications", JSON.stringify(stored));
+		dispatchEvent(new StorageEvent("storage", { key: "app-notifications" }));
+	};
+	const titles = () => store.getState().notifications.map(({ title }) => title);
+	addNotification(error("here"));
+	hear([{ ...error("there"), id: "other", timestamp: time }]);
+	expect(titles()).toEqual(["here", "there"]);
+	expect(open().store.getState()).toMatchObject({ notifications: [{ title: "here" }, { title: "there" }] });
+	time += 3000;
+	hear([]);
+	expect(titles()).toEqual([]);
 });
 
 test("reading clears the count, dismissing doesn't", () => {
