@@ -221,6 +221,14 @@ test("a script that goes on from its own copy, and reads no answer, leaves what 
 	store.deleteNote(id);
 });
 
+test("what a script adds to a line stands there, also when somebody has written right below", async () => {
+	const { id } = (await ask(written("POST", "create", { content: "Hello" }))).answer.data;
+	store.updateNote(id, { content: "Hello\n\nBen called." });
+	const sent = await ask(written("PATCH", id, { content: "Hello again" }));
+	expect(sent.answer.data.content).toBe("Hello again\n\nBen called.");
+	store.deleteNote(id);
+});
+
 test("where nobody else has written, a note has what a script sends, letter by letter", async () => {
 	const { id } = (await ask(written("POST", "create", { content: "x\t2." }))).answer.data;
 	const content = "x#\n\t2.";

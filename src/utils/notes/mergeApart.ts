@@ -76,8 +76,9 @@ function findAdded(base: string, { from, to, added }: Change): string {
 	return isApart && (/\s/.test(base[to] ?? " ") || /\s$/.test(added)) ? added : "";
 }
 
-/** Lines stand above the words that are added to the next one. */
-const rankOf = ({ from, to, added }: Change) => (to > from ? 2 : added.endsWith("\n") ? 0 : 1);
+/** Lines stand above the words that are added to the next one, and below those that are added to the one before. */
+const rankOf = ({ from, to, added }: Change) =>
+	to > from ? 3 : added.endsWith("\n") ? 0 : added.startsWith("\n") ? 2 : 1;
 
 /**
  * Both sides' changes of a text. Different words that are added at one place stand side by side. Where else the changes touch
