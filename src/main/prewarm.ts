@@ -1,12 +1,12 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { findLanguageModel } from "#helpers/speech/readinessWatch.ts";
-import { startupHearer } from "#helpers/speech/startupHearer.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { engineOf } from "#utils/speech/whoHears.ts";
+import { engineOf, whoHears } from "#utils/speech/whoHears.ts";
 import type { Managers } from "./managers.ts";
 
 type Engines = Pick<
 	Managers,
+	| "databaseManager"
 	| "whisperManager"
 	| "whisperCudaManager"
 	| "parakeetManager"
@@ -23,19 +23,19 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 		});
 	};
 	const { whisperManager, whisperCudaManager, parakeetManager, modelManager } = made;
-	const here = startupHearer(env);
-	const localTranscriptionProvider = here ? engineOf(here) : "";
+	const hearer = whoHears(made.databaseManager.getKeptSettings());
+	const localTranscriptionProvider = hearer.provider === "local" ? engineOf(hearer) : "";
 	const whisper = whisperManager.initializeAtStartup({
 		// What the first dictation will ask for: other settings would start the server again.
 		...made.speechSettings.getWhisperVadOptionsForContext("dictation"),
 		localTranscriptionProvider,
-		whisperModel: here?.model,
+		whisperModel: hearer.model,
 		useCuda: whisperCudaManager.isInUse(env),
 	});
 	warm("Whisper startup init error", whisper);
 	const parakeet = parakeetManager.initializeAtStartup({
 		localTranscriptionProvider,
-		parakeetModel: here?.model,
+		parakeetModel: hearer.model,
 	});
 	warm("Parakeet startup init error", parakeet);
 

@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { Running } from "#helpers/app/running.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { DeepLinks } from "./deepLinks.ts";
 import { type Managers, managers } from "./managers.ts";
 import { Recipe } from "./recipe.ts";
@@ -21,6 +22,7 @@ beforeEach(() => {
 	answers = {
 		"environmentManager.getAgentKey": () => "off",
 		"environmentManager.getRecordKey": () => "",
+		"databaseManager.getKeptSettings": () => KEPT_SETTINGS,
 		"hotkeyManager.registerSlot": () => ({ success: false, error: "taken" }),
 		"whisperManager.initializeAtStartup": () => Promise.reject(new Error("no engine")),
 		"parakeetManager.initializeAtStartup": () => Promise.resolve(),

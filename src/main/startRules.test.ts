@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { terminal } from "#helpers/app/terminal.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { needsX11 } from "./desktopSwitches.ts";
 import { prewarmEngines } from "./prewarm.ts";
 import { acquireChannelInstanceLock } from "./singleInstance.ts";
@@ -64,6 +65,7 @@ test("the language model that each dictation needs is warmed up, the agent's onl
 	const installed: { isDownloaded: boolean }[] = [{ isDownloaded: false }];
 	const warmed: string[] = [];
 	const made = {
+		databaseManager: { getKeptSettings: () => KEPT_SETTINGS },
 		whisperManager: { initializeAtStartup: async () => {} },
 		whisperCudaManager: { isInUse: () => false },
 		parakeetManager: { initializeAtStartup: async () => {} },

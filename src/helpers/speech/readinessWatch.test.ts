@@ -6,7 +6,7 @@ import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
-import { byService, onThisComputer, settingsOf } from "#utils/speech/whoHears.ts";
+import { byService, onThisComputer, type SpeechHearer, settingsOf } from "#utils/speech/whoHears.ts";
 import { type ReadinessNeeds, ReadinessWatch } from "./readinessWatch.ts";
 
 afterEach(() => void vi.useRealTimers());
@@ -48,11 +48,12 @@ function start() {
 		broadcastToWindows: (channel, ...values) => void told.push([channel, values[0] as SpeechReadiness]),
 		env,
 	});
-	return { folder, found, jobs, told, startServer, prewarmServer, env, store, writeState, watch };
+	const choose = (hearer: SpeechHearer) => store.setKeptSettings({ ...KEPT_SETTINGS, ...settingsOf(hearer) });
+	return { folder, found, jobs, told, startServer, prewarmServer, env, choose, writeState, watch };
 }
 
 test("windows hear how it goes on, and the engine starts as soon as it can", async () => {
-	const { found, jobs, told, startServer, env, store, writeState, watch } = start();
+	const { found, jobs, told, startServer, choose, writeState, watch } = start();
 	const pass = async (change: Partial<typeof found>) => {
 		Object.assign(found, change);
 		writeState({ engine: "building" });
@@ -68,14 +69,14 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 		what: "model",
 		reason: "absent", // nobody fetches that one
 	});
-	store.setKeptSettings({ ...KEPT_SETTINGS, ...settingsOf(byService()) });
+	choose(byService());
 	expect(await watch.look()).toEqual({ state: "ready" }); // nothing is waited for here
-	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: "tdt" });
+	choose(onThisComputer("nvidia", "tdt"));
 	expect(await watch.look()).toEqual({ state: "ready" });
 	expect(await watch.look(onThisComputer("nvidia", "other"))).toMatchObject({
 		detail: "/parakeet/other",
 	});
-	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "whisper" });
+	choose(onThisComputer("whisper", "base"));
 	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
 	await vi.waitFor(() => expect(startServer).toHaveBeenCalledOnce());
 	await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));
@@ -87,7 +88,7 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 });
 
 test("of models that are chosen quickly one after the other, the last one is loaded", async () => {
-	const { found, startServer, env, watch } = start();
+	const { found, startServer, choose, watch } = start();
 	Object.assign(found, { installed: true, downloaded: true });
 	let finishFirst = () => {};
 	startServer.mockReturnValueOnce(
@@ -95,8 +96,8 @@ test("of models that are chosen quickly one after the other, the last one is loa
 			finishFirst = () => resolve({ success: true, port: 1 });
 		}),
 	);
-	for (const LOCAL_WHISPER_MODEL of ["base", "medium", "large", "small"]) {
-		Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "whisper", LOCAL_WHISPER_MODEL });
+	for (const model of ["base", "medium", "large", "small"]) {
+		choose(onThisComputer("whisper", model));
 		await watch.lookForSpeech();
 	}
 	finishFirst();

@@ -18,7 +18,6 @@ import { FIRST_MODEL, FirstModel, type FirstModelNeeds } from "./firstModel.ts";
 import { DEFAULT_PARAKEET, type ParakeetManager } from "./parakeetManager.ts";
 import { parakeetProgram } from "./parakeetServer.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
-import { startupHearer } from "./startupHearer.ts";
 import type { WhisperManager } from "./whisperManager.ts";
 
 const POLL_MS = 1000;
@@ -151,7 +150,7 @@ export class ReadinessWatch {
 	}
 
 	private _chosen(): SpeechHearer {
-		return startupHearer(this.env) ?? whoHears(this.needs.databaseManager.getKeptSettings());
+		return whoHears(this.needs.databaseManager.getKeptSettings());
 	}
 	private async _readSetup(): Promise<SpeechSetup | null> {
 		const file = this.env.CORVALEN_SETUP_STATE;

@@ -138,7 +138,7 @@ export const preferencesStore = (ctx: StoreContext, mirrored: MirroredPreference
 		setWhisperVadSettings: vad.write,
 		getSttQualitySettings: quality.read,
 		setSttQualitySettings: quality.write,
-		getKeptSettings: (): KeptSettings => readKeptSettings(told ?? kept.read()),
+		getKeptSettings: (): KeptSettings => readKeptSettings(told ?? kept.read(), process.env),
 		setKeptSettings: (settings: KeptSettings): void => {
 			told = settings;
 			kept.write(settings);

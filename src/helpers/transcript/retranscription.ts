@@ -6,7 +6,6 @@ import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
 import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
-import { startupHearer } from "#helpers/speech/startupHearer.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
@@ -16,7 +15,7 @@ import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
 import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
-import { onThisComputer } from "#utils/speech/whoHears.ts";
+import { whoHearsHere } from "#utils/speech/whoHears.ts";
 import { addLateWords, resolveNoteTranscriptExtraction } from "#utils/transcript/noteTranscript.ts";
 import {
 	hasTranscript,
@@ -49,6 +48,7 @@ interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			DatabaseManager,
 			| "getActiveTranscriptionJobForTranscription"
 			| "getTranscriptionById"
+			| "getKeptSettings"
 			| "updateTranscriptionText"
 			| "updateTranscriptionStatus"
 			| "updateTranscriptionAudio"
@@ -151,7 +151,7 @@ export class Retranscription {
 		const isCancelled = () => signal.aborted || !this._find(id);
 		if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
 		// A recording made for this computer never leaves it; for which service another was made, nobody knows any more.
-		const here = job.engine === "local" ? (startupHearer(process.env) ?? onThisComputer()) : null;
+		const here = job.engine === "local" ? whoHearsHere(this.needs.databaseManager.getKeptSettings()) : null;
 		const choice = stored ?? (here && { hearer: here });
 		if (!choice) return { success: false, error: "Interrupted" };
 		try {

@@ -27,9 +27,20 @@ export const KEPT_SETTINGS = {
 };
 export type KeptSettings = typeof KEPT_SETTINGS;
 
-/** Other versions may have stored less, more, or something else under a name. */
-export function readKeptSettings(stored: object | null): KeptSettings {
-	const values: Record<string, unknown> = { ...stored };
+/**
+ * Other versions may have stored less, more, or something else under a name. Of who hears, early ones kept only the engine on
+ * this computer, in the configuration.
+ */
+export function readKeptSettings(
+	stored: object | null,
+	env: Readonly<Record<string, string | undefined>>,
+): KeptSettings {
+	const early = {
+		localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER,
+		whisperModel: env.LOCAL_WHISPER_MODEL,
+		parakeetModel: env.PARAKEET_MODEL,
+	};
+	const values: Record<string, unknown> = { ...early, ...stored };
 	const entries = Object.entries(KEPT_SETTINGS).map(([name, initial]) => {
 		const value = values[name];
 		return [name, typeof value === typeof initial ? value : initial];
