@@ -13,6 +13,7 @@ import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { DictationTargetOptions, MicrophoneChoice, SettingUpdate } from "#types/settings.ts";
 import type { ShellApp, ShellPage, ShellWindows } from "#types/shell.ts";
+import { type DictationTarget, nextTarget } from "#utils/dictation/dictationTargetPolicy.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 interface FanoutNeeds {
@@ -60,10 +61,17 @@ function shareMicrophone(hub: FanoutNeeds, choice: MicrophoneChoice, sender?: Sh
 export const selectMicrophone = (hub: FanoutNeeds, choice: MicrophoneChoice): void =>
 	shareMicrophone(hub, choice);
 
-/** Points the dictation of every window at one note, or at none. */
+/** What is chosen from a list holds whatever was chosen before. */
+const ANY_TARGET: DictationTarget = {
+	dictationDestination: "note",
+	dictationTargetNoteId: null,
+	dictationTargetPinned: false,
+};
+/** Points the dictation of every window at a note chosen in the tray, or at none. */
 export function pushDictationTarget(hub: FanoutNeeds, noteId: number | null): void {
+	const { dictationTargetPinned } = nextTarget(ANY_TARGET, { kind: "chosen", noteId }, null);
 	const updates: SettingUpdate[] = [
-		{ key: "dictationTargetPinned", value: noteId !== null },
+		{ key: "dictationTargetPinned", value: dictationTargetPinned },
 		{ key: "dictationTargetNoteId", value: noteId, source: "explicit" },
 	];
 	// Else the words would still be pasted.
