@@ -7,8 +7,12 @@ const OWN_PRESS_MS = 5000;
 const SAME_PLACE_MS = 120_000;
 /** Until the window that was clicked has the keyboard. */
 const FOCUS_MS = 150;
+/** Sooner, no hand has left the place of the last click. */
+const DOUBLE_CLICK_MS = 400;
 
+/** A double click is one. */
 interface NotedPress {
+	kind: Press;
 	at: number;
 	isHarmless: boolean;
 	/** Which has got it, once that is known. */
@@ -46,7 +50,13 @@ export class CaretWatch {
 		this.ends.set(window, { text, at: performance.now(), forget });
 	}
 	private _notePress(kind: Press): void {
-		const press: NotedPress = { at: performance.now(), isHarmless: kind === "aside" };
+		const at = performance.now();
+		const last = this.presses.at(-1);
+		if (kind === "click" && last?.kind === kind && at - last.at < DOUBLE_CLICK_MS) {
+			last.at = at;
+			return;
+		}
+		const press: NotedPress = { kind, at, isHarmless: kind === "aside" };
 		this.presses.push(press);
 		const find = async () => {
 			if (kind === "click") await pause(FOCUS_MS, undefined, { ref: false });
