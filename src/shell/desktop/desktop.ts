@@ -84,6 +84,8 @@ export interface NativeWindow {
 
 export interface PaintedPointerEvent {
 	type: "down" | "up" | "move" | "enter" | "leave" | "wheel";
+	/** When it was made, in milliseconds of 32 bits: a busy computer tells of it later. */
+	time: number;
 	/** In the window's own pixels. */
 	x: number;
 	y: number;

@@ -204,12 +204,13 @@ export class TransparentWindow implements NativeWindow {
 		if (!this.isClickThrough || isHeld(event)) void this.fitted.then(() => this._tell(event));
 	}
 
-	private _tell({ type, button, buttons, deltaX, deltaY, modifiers, ...place }: PaintedPointerEvent): void {
+	private _tell(event: PaintedPointerEvent): void {
+		const { type, time, button, buttons, deltaX, deltaY, modifiers, ...place } = event;
 		if (type === "down") {
 			const { at, x, y, count } = this.lastPress;
 			const isThere = Math.hypot(place.x - x, place.y - y) < DOUBLE_CLICK_PX;
-			const isRepeated = isThere && Date.now() - at < DOUBLE_CLICK_MS;
-			this.lastPress = { at: Date.now(), x: place.x, y: place.y, count: isRepeated ? count + 1 : 1 };
+			const isRepeated = isThere && (time - at) >>> 0 < DOUBLE_CLICK_MS; // that clock begins anew after 50 days
+			this.lastPress = { at: time, x: place.x, y: place.y, count: isRepeated ? count + 1 : 1 };
 		}
 		const { alt, control, meta, shift } = modifiers;
 		// What is pressed here is also released here: the page hears nothing of places outside.

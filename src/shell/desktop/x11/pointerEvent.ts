@@ -32,9 +32,10 @@ export function pointerEvent(event: XEvent, origin: Point): PaintedPointerEvent 
 	if (!(event.name in TYPES) || !("buttons" in event)) return null;
 	if ("mode" in event && event.mode !== 0) return null; // a grab came or went, the pointer stayed
 	const type = TYPES[event.name as keyof typeof TYPES];
-	const { rootx, rooty, buttons: state } = event;
+	const { time, rootx, rooty, buttons: state } = event;
 	const pressed = BUTTONS.filter(({ mask }) => (state & mask) !== 0).reduce((sum, { bit }) => sum | bit, 0);
 	const common = {
+		time,
 		x: rootx - origin.x,
 		y: rooty - origin.y,
 		deltaX: 0,
