@@ -45,7 +45,6 @@ test("two windows that add one at the same moment lose none of both, and bring b
 	hear([{ ...error("there"), id: "other", timestamp: time }]);
 	expect(titles()).toEqual(["here", "there"]);
 	expect(open().store.getState()).toMatchObject({ notifications: [{ title: "here" }, { title: "there" }] });
-	time += 3000;
 	hear([]);
 	expect(titles()).toEqual([]);
 });

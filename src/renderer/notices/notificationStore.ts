@@ -4,7 +4,7 @@ import { createStore } from "zustand/vanilla";
 const KEY = "app-notifications";
 const LIFETIME_MS = 24 * 60 * 60 * 1000;
 const MOST = 50;
-/** Until then another window may add one to a list that lacks this one. */
+/** Until then another window may add one to a list that still lacks this one. */
 const ARRIVING_MS = 2000;
 
 export interface InAppNotification {
@@ -40,19 +40,19 @@ export function createNotificationStore(now: () => number = Date.now) {
 	};
 	const store = createStore<NotificationState>(() => ({ notifications: read(), unreadCount: 0 }));
 	const { getState, setState } = store;
-	const own = new Set<string>();
-	const isArriving = ({ id, timestamp }: InAppNotification) => own.has(id) && now() - timestamp < ARRIVING_MS;
+	const isArriving = ({ timestamp }: InAppNotification) => now() - timestamp < ARRIVING_MS;
 	/** What another window has written, as the overlay does with every failed dictation. */
 	addEventListener("storage", ({ key }) => {
 		if (key !== KEY) return;
-		const known = new Set(getState().notifications.map(({ id }) => id));
+		const { notifications: known, unreadCount } = getState();
+		const lacks = (list: InAppNotification[]) => (entry: InAppNotification) =>
+			!list.some(({ id }) => id === entry.id);
 		const stored = read();
-		const lost = getState().notifications.filter(
-			(entry) => isArriving(entry) && !stored.some(({ id }) => id === entry.id),
-		);
+		const news = stored.filter(lacks(known));
+		// Without news it has dismissed some
+		const lost = news.length > 0 ? known.filter(isArriving).filter(lacks(stored)) : [];
 		const { notifications } = lost.length > 0 ? keep([...lost, ...stored]) : { notifications: stored };
-		const news = notifications.filter(({ id }) => !known.has(id)).length;
-		setState({ notifications, unreadCount: getState().unreadCount + news });
+		setState({ notifications, unreadCount: unreadCount + news.length });
 	});
 	const keep = (notifications: InAppNotification[]) => {
 		try {
@@ -68,7 +68,6 @@ export function createNotificationStore(now: () => number = Date.now) {
 			const id = `notif-${now()}-${Math.random().toString(36).slice(2, 7)}`;
 			// Read again: other windows write to the same list.
 			const notifications = [{ ...entry, id, timestamp: now() }, ...read()].slice(0, MOST);
-			own.add(id);
 			setState({ ...keep(notifications), unreadCount: getState().unreadCount + 1 });
 			return id;
 		},
