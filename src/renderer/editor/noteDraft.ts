@@ -6,7 +6,7 @@ const SAVE_DELAY_MS = 1000;
 /** Who never pauses is saved as well. */
 const LONGEST_DELAY_MS = 5000;
 const FIRST_RETRY_MS = 2000;
-const LONGEST_RETRY_MS = 60_000;
+const LONGEST_RETRY_MS = 10_000;
 
 /** After "failed" it tries again by itself; "gone" says that there is no such note any more. */
 export type SaveState = "saving" | "saved" | "failed" | "gone";
