@@ -159,13 +159,13 @@ export class App implements ShellApp {
 		return this.events.on(event, listener);
 	}
 
-	/** While the machine sleeps, the calendar's clock goes on and the processor's stands still. */
+	/** While the machine sleeps, the calendar's clock goes on and the processor's stands still. Who sets it moves it as well. */
 	private _watchSleep(): void {
 		const lead = () => Date.now() - performance.now();
 		let before = lead();
 		setInterval(() => {
 			const now = lead();
-			if (now - before > SLEEP_MS) this.events.emit("resume");
+			if (Math.abs(now - before) > SLEEP_MS) this.events.emit("resume");
 			before = now;
 		}, SLEEP_MS).unref();
 	}

@@ -190,6 +190,21 @@ test("after a sleep, the meeting that ended meanwhile is over and the running on
 	expect(told).toEqual(["starting before silent", "ended before", "starting during silent"]);
 });
 
+test("a meeting that began by a clock that was ahead begins when it is time, also if that recording was stopped", () => {
+	const { timers, store, prompted, opened, add } = openTimers();
+	store.setCaptureMode("event", "talk", "auto");
+	add("talk", START + 2 * MINUTE);
+	vi.setSystemTime(START + 10 * MINUTE);
+	timers.scheduleNextMeeting();
+	timers.onRecordingStopped("talk");
+	vi.setSystemTime(START);
+	timers.scheduleNextMeeting(); // as soon as the clock is put right
+	vi.advanceTimersByTime(2 * MINUTE - 1);
+	expect([prompted.mock.calls.length, opened.length]).toEqual([1, 1]);
+	vi.advanceTimersByTime(1);
+	expect([prompted.mock.calls.length, opened.length]).toEqual([2, 2]);
+});
+
 test.each([
 	["prolonged", START - MINUTE, 180, ["ended talk"]],
 	["moved to the afternoon", START + 6 * HOUR, 60, ["ended talk", "starting talk silent", "ended talk"]],

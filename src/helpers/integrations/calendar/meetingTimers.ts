@@ -28,6 +28,8 @@ const STOPPED = "stopped_meetings";
 const PERHAPS_RECORDED = "perhaps_recorded_meetings";
 /** Not that of another day to which it may be moved. */
 const occurrenceOf = ({ id, start_time }: CalendarEvent): string => `${id} ${start_time}`;
+/** Clocks are put right by seconds again and again. */
+const CLOCK_MS = 10_000;
 /** Longer waits overflow, and end at once. */
 const LONGEST_WAIT_MS = 86_400_000;
 
@@ -70,7 +72,8 @@ export class MeetingTimers {
 	onRecordingStopped(eventId: string, isPerhaps = false): void {
 		this._moveTo(isPerhaps ? PERHAPS_RECORDED : STOPPED, eventId);
 	}
-	private _moveTo(list: string | null, eventId: string): void {
+	/** Only running meetings stay in the lists. */
+	private _moveTo(list: string | null, eventId: string | null): void {
 		const { databaseManager } = this.needs;
 		attempt(debugLogger, "Failed to note which meetings were stopped", () => {
 			const running = databaseManager.getActiveEvents();
@@ -98,6 +101,7 @@ export class MeetingTimers {
 		if (!MEETING_CAPTURE_ENABLED || this.hold) return;
 		clearTimeout(this.nextMeetingTimer);
 		const coming = this.needs.databaseManager.getUpcomingEvents();
+		this._forgetAhead(coming);
 		if (this.activeMeeting) {
 			const { id } = this.activeMeeting;
 			const active = coming.find((event) => event.id === id && this._hasStarted(event));
@@ -110,6 +114,16 @@ export class MeetingTimers {
 		const wait = Date.parse(next.start_time) - Date.now();
 		if (wait <= 0) this.onMeetingStart(next.id);
 		else this.nextMeetingTimer = this._after(wait, () => this.onMeetingStart(next.id));
+	}
+	/** Until somebody put the clock back, these may have begun, and their recordings been stopped: they begin when it is time. */
+	private _forgetAhead(coming: readonly CalendarEvent[]): void {
+		const ahead = coming.filter(({ start_time }) => Date.parse(start_time) > Date.now() + CLOCK_MS);
+		for (const { id } of ahead) {
+			this.notifiedMeetings.delete(id);
+			this.openedCalls.delete(id);
+		}
+		if (ahead.some((event) => this._isIn(STOPPED, event) || this._isIn(PERHAPS_RECORDED, event)))
+			this._moveTo(null, null);
 	}
 	/** Nothing begins before that, unless it goes on earlier. */
 	holdBack(ms: number): void {
