@@ -197,9 +197,10 @@ test("windows hear of each recording whose sound has expired", async () => {
 	const audio = recordedAudioHandlers(hub);
 	const ids = [1, 2].map(() => hub.databaseManager.saveTranscription("text").id);
 	for (const id of ids) audio.saveTranscriptionAudio(id, new Uint8Array(1), {});
-	const twoDaysAgo = new Date(Date.now() - 2 * 86_400_000);
-	utimesSync(audio.getAudioPath(ids[0] ?? 0) ?? "", twoDaysAgo, twoDaysAgo);
+	const longAgo = new Date(Date.now() - 8 * 86_400_000);
+	utimesSync(audio.getAudioPath(ids[0] ?? 0) ?? "", longAgo, longAgo);
 	expect(audio.syncAudioRetention(90)).toEqual({ success: true, retentionDays: 7 });
+	expect(audio.getAudioPath(ids[0] ?? 0)).toBeTruthy(); // each start says the same, when the clock may be wrong
 	const { afterwards } = await follow(() => audio.syncAudioRetention(1));
 	expect(afterwards).toEqual([`transcription-updated ${ids[0]}`]);
 	expect(ids.map((id) => hub.databaseManager.getTranscriptionById(id)?.has_audio)).toEqual([0, 1]);

@@ -63,8 +63,9 @@ export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
 		deleteAllAudio: () => recordingChanges.deleteAllAudio(),
 		syncAudioRetention: (days) =>
 			attempt(debugLogger, { failure: "Failed to sync audio retention", scope: "audio-storage" }, () => {
+				const before = store.audioRetentionDays;
 				const retentionDays = store.setAudioRetentionDays(days);
-				recordingChanges.deleteExpiredAudio(retentionDays);
+				if (retentionDays < before) recordingChanges.deleteExpiredAudio(retentionDays); // windows also tell it at each start
 				return { success: true as const, retentionDays };
 			}),
 	} satisfies Partial<HandlersOf<typeof transcriptions> & HandlersOf<typeof keys>>;
