@@ -273,6 +273,26 @@ test("what was only said in a note is found as well, and leads to its recordings
 	);
 });
 
+test("a sentence is found where it was said, also when the note's summary has its words", async () => {
+	await app.main(({ made: { databaseManager: store } }) => {
+		const { id } = store.saveNote("Lake", "Bring the boat").note;
+		store.updateNote(id, { transcript: "An ibis stands in the reeds" });
+		store.saveTranscription("An ibis stands in the reeds", null, { noteId: id });
+		store.createBrew(id, null, "Summary", "They saw an ibis");
+	});
+	await press("ctrl+k");
+	await isFocused("[role=dialog] input");
+	await type("ibis");
+	const said = `[...document.querySelectorAll("[role=dialog] [role=option]")].find(({ textContent }) =>
+		textContent.includes("An ibis stands in the reeds"))`;
+	await until(() => panel(`Boolean(${said})`), "the sentence");
+	await panel(`${said}.click()`);
+	await until(() => panel("document.querySelector('.note-title').textContent === 'Lake'"));
+	await until(() =>
+		panel("document.querySelector('main').innerText.includes('An ibis stands in the reeds')"),
+	);
+});
+
 test("the list follows what other windows do to notes", async () => {
 	const elsewhere = <T>(expression: string) => app.page<T>("mainWindow", expression);
 	const id = await elsewhere<number>("appBridge.saveNote('Elsewhere', 'words').then(({ note }) => note.id)");

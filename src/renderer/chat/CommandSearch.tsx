@@ -12,9 +12,11 @@ import { KeyCaps } from "#renderer/ui/Marks.tsx";
 import { useRelativeAge } from "#renderer/ui/relativeAge.ts";
 import type { ConversationPreview } from "#types/chat.ts";
 import type { ListedNote, NoteType, WorkspaceItem } from "#types/store.ts";
+import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { groupByWorkspace } from "#utils/notes/groupByWorkspace.ts";
 import { toNotePreviewText } from "#utils/notes/toNotePreviewText.ts";
+import { findsTyped } from "#utils/notes/typedWords.ts";
 
 const icons: Record<NoteType, LucideIcon> = { personal: FileText, meeting: Users, upload: Upload };
 const PREVIEW_LENGTH = 90;
@@ -69,8 +71,13 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			})),
 		[found, latest, workspaces, t, ageOf, onNoteSelect],
 	);
+	// A note may have been found by its summary, whose words nobody finds in its text
+	const isWritten = findsTyped(query);
+	const written = (found ?? []).filter(({ title, content }) =>
+		isWritten(`${title}\n${stripBrewChipsFromContent(content)}`),
+	);
 	const spoken = (said.found ?? [])
-		.filter(({ id }) => !found?.some((note) => note.id === id))
+		.filter(({ id }) => !written.some((note) => note.id === id))
 		.map((note) => ({
 			id: `said-${note.id}`,
 			title: note.title,
