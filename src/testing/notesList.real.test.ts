@@ -216,6 +216,11 @@ test("who types on in the chat while a note opens finds the rest there, not in t
 	]);
 	await until(async () => words.endsWith((await contentOf(next)) || " "), "the rest in the note");
 	expect(await contentOf(before)).toBe("");
+	await clickOn(panel, "Chat"); // which keeps its beginning for whoever comes back
+	await isFocused("[data-chat-input]");
+	await press("ctrl+a", "BackSpace");
+	await until(() => panel("document.activeElement.value === ''"));
+	await clickOn(panel, "Notes");
 });
 
 test("a list that is pasted at once after Ctrl+N, or after a click on a note, stays a list", async () => {
