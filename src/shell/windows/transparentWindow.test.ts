@@ -10,7 +10,7 @@ test.each([
 ] as const)("%s is what the hand has done", async (_case, [first, second], toldAfterMs, counts) => {
 	vi.useFakeTimers();
 	let point = (_event: PaintedPointerEvent) => {};
-	const call = vi.fn(async (_method: string, _params: object) => ({}));
+	const call = vi.fn<(method: string, params: object) => Promise<object>>(async () => ({}));
 	new TransparentWindow(
 		{ state: { bounds: { x: 0, y: 0 } }, onChange: () => {} } as unknown as NativeWindow,
 		{ onPointer: (hear: typeof point) => (point = hear) } as unknown as PaintedWindow,
