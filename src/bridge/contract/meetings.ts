@@ -75,6 +75,11 @@ export const meetings = domain({
 		"batch-recording-open",
 		as<(options: BatchOpenOptions) => Result<BatchSessionFiles & { token: string }>>(),
 	),
+	/** Its words are meant for another note. */
+	batchRecordingMove: request(
+		"batch-recording-move",
+		as<(options: { token: string; noteId: number }) => Result<object>>(),
+	),
 	batchRecordingWrite: send("batch-recording-write", as<(payload: BatchAudio) => void>()),
 	batchRecordingClose: request(
 		"batch-recording-close",

@@ -15,6 +15,7 @@ import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem, WorkspaceItem } from "#types/store.ts";
 import type { TranscriptionOutcome } from "#types/storeResults.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
+import { noteAskedNote } from "./askedNote.ts";
 import { createDictation } from "./dictationController.ts";
 
 const NOTE = 7;
@@ -809,6 +810,32 @@ test.each(["onToggleDictation", "onStartDictation", "the icon"] as const)(
 		expect([opened.notes, opened.state().isRecording]).toEqual([["First"], true]);
 	},
 );
+
+test.each([
+	["for a new note that opens a moment later, though the key was pressed first", -300, 500, 8],
+	["for the last note, though a new one was asked for while they were spoken", 300, 500, NOTE],
+	["for the last note, since the new one takes too long", -300, 2500, NOTE],
+])("words are meant %s", async (_case, askedMs, opensMs, expected) => {
+	const places: unknown[] = [];
+	const opened = open({
+		appendDictationToNote: async (id) => ({ success: places.push(id) > 0 }),
+		keepSpokenSound: async ({ noteId }, from, sound) => (places.push(noteId), from + sound.length),
+		storeSpokenSound: async () => ({ success: true }),
+	});
+	const askedAt = Date.now() + 1000 + askedMs;
+	await vi.advanceTimersByTimeAsync(1000);
+	await opened.dictation.startRecording();
+	microphone.hear("one ");
+	await vi.advanceTimersByTimeAsync(opensMs);
+	noteAskedNote(8, askedAt);
+	useSettingsStore.setState({ dictationTargetNoteId: 8 });
+	await settled();
+	expect(places.at(-1)).toBe(expected); // what is on the disk after a crash
+	opened.dictation.stopRecording();
+	await settled();
+	await opened.hear("Words");
+	expect([places.at(-1), opened.rows[0]?.noteId]).toEqual([expected, expected]);
+});
 
 test("in the first run the words go where the cursor is, although there is no note yet", async () => {
 	localStorage.removeItem("onboardingCompleted");

@@ -16,6 +16,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
+import { findAskedNote } from "./askedNote.ts";
 import { setDictationCaptureInFlight } from "./dictationCaptureStore.ts";
 import {
 	busyNotice,
@@ -33,6 +34,8 @@ import { tell } from "./tell.ts";
 
 /** An output that hangs never gets to the end of a tone. */
 const CUE_LIMIT_MS = 1000;
+/** So long a dictation may go on before the new note is open for which it is meant. */
+const NEW_NOTE_MS = 2000;
 
 /** A conversation that the control panel records would have a dictation's tones as the others' side. */
 const isOverheard = () =>
@@ -173,8 +176,30 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 		announce(capture);
 	};
 
+	/** A busy computer opens a new note only after the key was pressed that should fill it. Nobody waits for that. */
+	const followAskedNote = (capture: Capture, pressedAt: number) => {
+		const look = () => {
+			const noteId = findAskedNote(pressedAt);
+			if (noteId === null || noteId === capture.target.noteId) return;
+			capture.moveTo(noteId);
+			store.setState(audio.getState());
+			announce(capture);
+		};
+		const stopFollowing = useSettingsStore.subscribe(look);
+		addEventListener("storage", look); // either may be heard of first
+		const stop = () => {
+			clearTimeout(limit);
+			stopFollowing();
+			removeEventListener("storage", look);
+		};
+		const limit = setTimeout(stop, NEW_NOTE_MS);
+		capture.hold(stop);
+		look();
+	};
+
 	/** Answers whether the capture may open the microphone. It may have been given up during any of the waits. */
 	const prepare = async (capture: Capture, noteId: number | null): Promise<boolean> => {
+		const pressedAt = Date.now();
 		hydrateFromLocalStorage(); // another window may have changed the settings just now
 		void reloadSecureApiKeys(); // needed only once the words are there
 		const [missing, found] = await Promise.all([findMissingModel(bridge), findTarget(bridge, noteId)]);
@@ -201,6 +226,7 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 		if (!capture.isConversation) loadLanguageModel();
 		capture.target = target;
 		if (target.destination === "paste") tell("Nothing is ready to paste", bridge.capturePasteTarget());
+		else if (!capture.isConversation) followAskedNote(capture, pressedAt);
 		return true;
 	};
 

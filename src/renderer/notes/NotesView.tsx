@@ -9,6 +9,7 @@ import { GpuBanner } from "#renderer/catalogue/GpuBanner.tsx";
 import { getMissingWizardRoles } from "#renderer/catalogue/modelGate.ts";
 import { useSpeechReadiness } from "#renderer/catalogue/useSpeechReadiness.ts";
 import { findChatInput } from "#renderer/chat/composer/focusChatInput.ts";
+import { noteAskedNote } from "#renderer/dictation/askedNote.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
@@ -88,6 +89,7 @@ export default function NotesView() {
 	};
 	const openNewNote = () => {
 		keepKeys();
+		const askedAt = Date.now();
 		const now = performance.now();
 		const isDoubleClick = lastMade.current && now - lastMade.current.at < DOUBLE_CLICK_MS;
 		if (!isDoubleClick) lastMade.current = { at: now, note: makeNote() };
@@ -102,7 +104,9 @@ export default function NotesView() {
 			} finally {
 				if (!note) takeKeptKeys(); // there is nothing to write into
 			}
-			if (note) setActiveNoteId(note.id, { isToBeWritten: true });
+			if (!note) return;
+			noteAskedNote(note.id, askedAt);
+			setActiveNoteId(note.id, { isToBeWritten: true });
 		});
 	};
 	useEffect(loadNotes, []);

@@ -34,6 +34,10 @@ export const batchRecordingHandlers = (hub: BatchRecordingNeeds) => {
 				pageRecordings.open(page, options),
 			),
 		),
+		batchRecordingMove: ({ token, noteId }) =>
+			attempt(debugLogger, { failure: "Failed to move a recording to another note", scope }, () =>
+				pageRecordings.move(token, noteId),
+			),
 		batchRecordingWrite: (audio) => pageRecordings.write(audio),
 		batchRecordingClose: ({ token }) =>
 			attempt(debugLogger, { failure: "Failed to close batch recording session", scope }, () =>

@@ -76,7 +76,7 @@ export class BatchRecordingManager {
 	}
 
 	/** What the next start has to know. */
-	remember(token: string, about: Pick<SessionRecord, "isStreamed" | "endedAt">): void {
+	remember(token: string, about: Partial<SessionRecord>): void {
 		const session = this.sessions.get(token);
 		if (session) this.files.write(Object.assign(session.stored, about));
 	}

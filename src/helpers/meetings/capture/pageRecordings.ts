@@ -138,6 +138,16 @@ export class PageRecordings {
 		);
 	}
 
+	/** Its words go into another note, also after a crash. */
+	move(token: string, noteId: number): Result<object> {
+		const recording = this.recordings.get(token);
+		if (!recording || recording.transcribed) return INVALID_TOKEN;
+		recording.noteId = noteId;
+		const noteTitle = this.needs.databaseManager.getNote(noteId)?.title;
+		this.needs.batchRecordings.remember(token, { noteId, noteTitle });
+		return { success: true };
+	}
+
 	/** Answers false when there is no such recording any more. */
 	transcribeRunning(token: string, running: RunningTranscript): boolean {
 		const recording = this.recordings.get(token);

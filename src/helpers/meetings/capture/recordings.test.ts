@@ -382,6 +382,18 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	expect(next.rows(spoken)).toHaveLength(1);
 });
 
+test("what is moved to another note while it is recorded has its words there, after a crash, too", async () => {
+	const { app, noteId, token } = startTalk();
+	const other = app.newNote();
+	app.recordings.move(token, other);
+	const next = app.nextStart();
+	next.recognise.mockResolvedValue(heard("words"));
+	next.retranscription.queue.start();
+	await next.kept.recover();
+	await settled(() => next.lines(other).length > 0);
+	expect([next.lines(noteId), next.rows(noteId)]).toEqual([[], []]);
+});
+
 test("who closes the application in the middle of a long recording goes on from there", async () => {
 	const app = startRecordings();
 	const noteId = app.newNote();

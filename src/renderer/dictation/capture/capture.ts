@@ -30,7 +30,7 @@ export class Capture extends Holder {
 	isStopDue = false;
 	/** Its words, which are being tidied up. Whoever aborts that gets them as they are. */
 	heard: { text: string; tidying: AbortController } | null = null;
-	/** Frozen at the start: text must not follow the user to another note. */
+	/** Frozen at the start: text must not follow the user to another note, but for one that was asked for before. */
 	target: CaptureTarget = { destination: "paste", noteId: null };
 	/** A call, with a note of its own: what is meant for a single sentence leaves it alone. */
 	isConversation = false;
@@ -56,7 +56,9 @@ export class Capture extends Holder {
 	spoken: SpokenSound | null = null;
 	/** And on its way to a service that hears it already. */
 	live: StreamingCapture | null = null;
-	/** Where the main process recognises it by itself: keeps the words out of the note. */
+	/** Where the main process brings the words to their note by itself: tells it of another one. */
+	onMoved: (noteId: number) => void = () => {};
+	/** And keeps them out of it. */
 	dropWords: (() => Promise<unknown>) | null = null;
 	metadata: AudioMetadata = {};
 	/** Its row, once it is known whether there is one. */
@@ -64,6 +66,13 @@ export class Capture extends Holder {
 
 	constructor(private readonly onPhase: (capture: Capture) => void) {
 		super();
+	}
+
+	/** Its words go into another note, also after a crash. */
+	moveTo(noteId: number): void {
+		this.target = { destination: "note", noteId };
+		this.spoken?.moveTo(noteId, new Blob(this.slices));
+		this.onMoved(noteId);
 	}
 
 	/** Answers whether this moved it on. */

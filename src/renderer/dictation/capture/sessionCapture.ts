@@ -30,6 +30,7 @@ type SessionBridge = Pick<
 	| "batchRecordingStartSystemCapture"
 	| "batchRecordingStopSystemCapture"
 	| "batchRecordingWrite"
+	| "batchRecordingMove"
 	| "batchRecordingClose"
 	| "onBatchRecordingError"
 	| "meetingTranscriptionStart"
@@ -61,6 +62,7 @@ interface SessionEvents {
  */
 export class SessionCapture {
 	private token: string | null = null;
+	private movedTo: number | null = null;
 	private isStreamed = false;
 	private readonly nodes = new Set<AudioWorkletNode>();
 	private analyser: AnalyserNode | null = null;
@@ -119,6 +121,12 @@ export class SessionCapture {
 		this.events.onStreaming?.(started.oneOnOneAttendee);
 	}
 
+	/** Its words go into another note. */
+	moveTo(noteId: number): void {
+		this.movedTo = noteId; // there may be no session yet
+		if (this.token) void settle(this.bridge.batchRecordingMove({ token: this.token, noteId }));
+	}
+
 	/** Answers the session, which is still open and can be transcribed. */
 	async stop(): Promise<string | null> {
 		if (!this.owner.isReleased)
@@ -150,6 +158,7 @@ export class SessionCapture {
 		});
 		if (!opened.success) throw new Error(opened.error || "Failed to open batch recording session");
 		this.token = opened.token;
+		if (this.movedTo !== null) this.moveTo(this.movedTo);
 		if (this.owner.isReleased) await this.discard();
 		this.owner.hold(this.bridge.onBatchRecordingError((failure) => this._onFailure(failure)));
 		return opened.token;

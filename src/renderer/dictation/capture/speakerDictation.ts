@@ -57,6 +57,7 @@ export async function startSpeakerDictation(
 		if (capture.phase !== "stopping") return session.discard();
 	});
 	const { noteId } = capture.target;
+	capture.onMoved = (movedTo) => session.moveTo(movedTo);
 	try {
 		await session.start({ kind: "note", noteId, settings: settings(), isDictation: !capture.isConversation });
 	} catch (error) {

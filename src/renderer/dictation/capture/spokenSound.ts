@@ -10,7 +10,7 @@ type SoundBridge = Pick<AppBridge, "keepSpokenSound" | "storeSpokenSound" | "dis
  * it has, so that what found no room, or was deleted with all other sound, is sent again.
  */
 export class SpokenSound {
-	private readonly recording: SpokenRecording;
+	private recording: SpokenRecording;
 	/** Bytes on the disk. */
 	private kept = 0;
 	private isStored = false;
@@ -54,6 +54,16 @@ export class SpokenSound {
 			if (!success) this.kept = 0; // the main process will say what is there
 			return success;
 		});
+	}
+
+	/** A file has its note in its name, so that another one gets all that was said so far. */
+	moveTo(noteId: number, sound: Blob): void {
+		const moved = this._inTurn(() => {
+			this.discard();
+			this.recording = { ...this.recording, noteId };
+			return this._send(sound);
+		});
+		tell("What is said could not be kept yet", moved);
 	}
 
 	private _inTurn<T>(act: () => Promise<T>): Promise<T> {
