@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { Start } from "#main/start.ts";
 import { openGtkWindow } from "./gtkWindow.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
@@ -18,13 +18,14 @@ test("a word that is put right where it was pasted enters the dictionary, and le
 	await until(async () => (await dictionary()).length > 0, "the agent's name");
 	const before = await dictionary();
 	const recipe = await openGtkWindow(desktop, "Recipe");
+	onTestFinished(() => void recipe.kill());
 	await app.page("mainWindow", `appBridge.pasteText("buy some tumeric for dinner")`);
 	let isWatched = false;
 	const hears = ({ made }: Start) =>
 		new Promise<void>((resolve) => void made.textEditMonitor.once("text-edited", () => resolve()));
 	void app.main(hears).then(() => (isWatched = true));
 	await until(async () => {
-		await desktop.run("xdotool", "key", "space", "BackSpace");
+		await desktop.run("xdotool", "key", "space"); // taken back at once, it would be seen by luck alone
 		return isWatched;
 	}, "somebody who watches the field");
 	const mistake = Array<string>(5).fill("BackSpace");
@@ -44,5 +45,8 @@ test("a word that is put right where it was pasted enters the dictionary, and le
 	await expect.poll(async () => [await dictionary(), await ofOverlay()]).toEqual([before, before]);
 	await until(() => app.page("controlPanelWindow", `!${entry}`), "its end");
 	await app.page("controlPanelWindow", `${bell}.click()`);
-	recipe.kill();
+	await until(
+		() => app.page("controlPanelWindow", "document.querySelector('.menu') === null"),
+		"a closed bell",
+	);
 });

@@ -47,7 +47,7 @@ test("the icon's notices cover none of the control panel's", async () => {
 		);
 	await app.main(async ({ made }) => {
 		await made.windowManager.createControlPanelWindow();
-		made.broadcasting.broadcastToWindows("corrections-learned", ["turmeric"]);
+		made.broadcasting.broadcastToWindows("corrections-learned", ["saffron"]);
 		const params = { action: "Summary", note: "Plan" };
 		made.windowManager.sendToControlPanel("app-notification", {
 			kind: "brewComplete",
