@@ -195,6 +195,26 @@ test("a click into the title sets the caret there, whatever was marked in it bef
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 
+test("dictated words leave the clipboard to whoever moves a line meanwhile, and are learned from where they are put right", async () => {
+	const id = await openNote(shared, "Bread\n\nEggs");
+	const dictionary = () => shared.main(({ made }) => made.databaseManager.getDictionary());
+	const before = await dictionary();
+	await press("shift+Home", "ctrl+x");
+	const pasting = shared.page("mainWindow", `appBridge.pasteText("some white cinammon")`);
+	await isTyped(shared, "Breadsome white cinammon");
+	await press("Return", "ctrl+v");
+	await isTyped(shared, "Breadsome white cinammonEggs");
+	expect(await pasting).toBe("pasted");
+
+	await press("Up", "End", "ctrl+shift+Left");
+	await type("cinnamon");
+	await until(async () => (await dictionary()).includes("cinnamon"), "a learned word");
+	const notice = `[...document.querySelectorAll(".toast")].find(({ textContent }) => textContent.includes("“cinnamon”"))`;
+	await until(() => shared.page("mainWindow", `${notice}?.querySelector(".btn").click() === undefined`), "Undo");
+	await expect.poll(dictionary).toEqual(before);
+	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
+});
+
 const shows = (selector: string) => panel(shared, `document.querySelector('${selector}') !== null`);
 const pressOn = (selector: string) => pressAt(0.5, 0.5, [], selector);
 

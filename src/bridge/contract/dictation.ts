@@ -64,6 +64,17 @@ export const dictation = domain({
 	/** Of the window in front, right before words are pasted there. People choose an input method's word from a list. */
 	answerAfterWord: question("after-word", as<() => void>(), { limitMs: 10_000 }),
 	answerTextBeforeCaret: question("text-before-caret", as<() => string>(), { limitMs: 500 }),
+	/**
+	 * Puts them into this note, if its text has the keyboard, without the clipboard. Null where only keys can, as in a title. Later
+	 * than `until` it leaves them out, well before the limit: who has no answer offers them elsewhere.
+	 */
+	answerSpokenWords: question(
+		"spoken-words",
+		as<(words: string, noteId: number, until: number) => "pasted" | "missed" | null>(),
+		{ limitMs: 20_000 },
+	),
+	/** What has become of them there, for half a minute. */
+	tellSpokenWords: send("spoken-words-edited", as<(words: string, text: string) => void>()),
 	checkPasteTools: request("check-paste-tools", as<() => PasteToolsResult>()),
 	readClipboard: request("read-clipboard", as<() => string>()),
 	writeClipboard: request("write-clipboard", as<(text: string) => Outcome>()),

@@ -28,7 +28,7 @@ import { WindowsPaste } from "./paste/windowsPaste.ts";
 
 /** Who hasn't fetched the text by then takes none; the user's clipboard must not stay away for ever. */
 const FETCH_LIMIT_MS = 5000;
-/** Keys that we have pressed still wait in a busy application, and paste whatever is on the clipboard by then. */
+/** Keys that we have pressed still wait in a busy application, and paste whatever is on the clipboard by then. So do words for a note. */
 const BUSY_LIMIT_MS = 15_000;
 /** While the next text is waiting. What a page has fetched is only known to have arrived a good half second later. */
 const SHORT_FETCH_LIMIT_MS = 1600;
@@ -173,8 +173,12 @@ export class ClipboardManager {
 		const now = await this.place();
 		const move = place && findMove(place, now);
 		if (move) return move;
-		const { window } = now;
+		const { window, noteId } = now;
 		await this.hanging.get(window ?? 0); // its keys would paste this text in place of the last
+		const put = typeof noteId === "number" ? await this._putIntoNote(said, noteId) : null;
+		if (put === "pasted" && options.restoreClipboard === false)
+			await this.writeClipboard(said, options.senderPage);
+		if (put) return put;
 		const text = partTexts(await this._textBefore(window), said);
 		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
 		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
@@ -213,6 +217,13 @@ export class ClipboardManager {
 			inBackground(this.log, "Leaving the text on the clipboard", clipboard.leave());
 			throw error;
 		}
+	}
+
+	/** Who moves a line of it by the clipboard finds that line there, not these words. Null where they have to go by keys. */
+	private async _putIntoNote(text: string, noteId: number): Promise<"pasted" | "missed" | null> {
+		const until = Date.now() + BUSY_LIMIT_MS;
+		const put = await askPage(this.ownWindow?.page, dictation.answerSpokenWords, text, noteId, until);
+		return put === undefined ? "missed" : put;
 	}
 
 	/** As far as anybody knows: our own windows tell, and elsewhere the last text may still be there. */

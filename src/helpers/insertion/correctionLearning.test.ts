@@ -78,6 +78,22 @@ test("a word that was taken out again doesn't come back while its text is writte
 	expect(stopMonitoring).toHaveBeenCalled();
 });
 
+test("a note tells what became of the last text only, and nothing more once its word was taken out again", () => {
+	const { learning, store } = startLearning();
+	const edit = { originalText: "buy some tumeric now", newFieldValue: "buy some turmeric now" };
+	const tell = () => {
+		learning.takeEdit(edit);
+		vi.advanceTimersByTime(1500);
+		return store.getDictionary();
+	};
+	learning.expectText("the text after it", null);
+	expect(tell()).toEqual(["Cardamom"]);
+	learning.expectText(edit.originalText, null);
+	expect(tell()).toEqual(["Cardamom", "turmeric"]);
+	learning.undo(["turmeric"]);
+	expect(tell()).toEqual(["Cardamom"]);
+});
+
 test("a dictionary that can't be read is not replaced", () => {
 	const { learning, store, told, edit } = startLearning();
 	const read = vi.spyOn(store, "getDictionary").mockImplementation(() => {

@@ -12,7 +12,7 @@ export interface DictationNeeds {
 	clipboardManager: ClipboardManager;
 	pressedPlace: Pick<PressedPlace, "take" | "forget">;
 	textEditMonitor: Pick<TextEditMonitor, "lastTargetPid" | "activateTargetPid">;
-	correctionLearning: Pick<CorrectionLearning, "setEnabled" | "expectText" | "undo">;
+	correctionLearning: Pick<CorrectionLearning, "setEnabled" | "expectText" | "takeEdit" | "undo">;
 	windowManager: Pick<HeldWindows, "mainWindow"> & { captureTargetPid(): void };
 	system: Pick<ShellSystem, "trustedForAccessibility">;
 	platform?: string;
@@ -34,6 +34,8 @@ export const dictationHandlers = (hub: DictationNeeds) => {
 			if (outcome === "pasted") follow();
 			return outcome;
 		}),
+		tellSpokenWords: (originalText, newFieldValue) =>
+			correctionLearning.takeEdit({ originalText, newFieldValue }),
 		capturePasteTarget: () => {
 			getReady();
 			hub.pressedPlace.forget();

@@ -1,7 +1,9 @@
 import { Selection } from "@tiptap/pm/state";
 import type { Editor } from "@tiptap/react";
 import { type RefObject, useEffect } from "react";
+import { bridge } from "#renderer/app/bridge.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
+import { putWords } from "#renderer/editor/putWords.ts";
 import { getActiveNoteIdValue, setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { typeKeptKeys } from "#renderer/notes/typeKeptKeys.ts";
 import { bringsWords } from "#renderer/ui/keptKeys.ts";
@@ -11,6 +13,11 @@ const LAST_CARET = "lastCaret";
 /** And the list of notes, whose rows take letters themselves. */
 const FIELDS = "input, textarea, [contenteditable], .layer, .side";
 const OPEN_DIALOG = ".layer-dialog[data-open]";
+
+bridge.answerSpokenWords((words, noteId, until) => {
+	if (getActiveNoteIdValue() !== noteId || Date.now() > until) return "missed";
+	return putWords(words, bridge.tellSpokenWords) ? "pasted" : null;
+});
 
 /** Whoever was writing when the page crashed goes on there, and letters for which no field has the keyboard are for the text. */
 export function useWritingOn(
