@@ -33,6 +33,7 @@ import { NoteList } from "./list/NoteList.tsx";
 import {
 	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
+	openUnasked,
 	openWorkspace,
 	restoreLastActiveNote,
 	setActiveNoteId,
@@ -64,8 +65,7 @@ const loadNotes = () =>
 		const notes = await openWorkspace(known.some(({ id }) => id === workspaceId) ? workspaceId : null);
 		if (isAsked || getActiveNoteIdValue() !== null || restoreLastActiveNote()) return;
 		const [latest] = notes;
-		// Dictations go where people see them go, but not below a meeting that nobody has looked at yet.
-		if (latest) setActiveNoteId(latest.id, { isUnasked: latest.note_type === "meeting" });
+		if (latest) openUnasked(latest);
 	});
 
 /** The list of notes and the open one. */

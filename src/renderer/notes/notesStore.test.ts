@@ -11,13 +11,17 @@ const subscription = (name: string) => (callback: (value: never) => void) => {
 	return () => {};
 };
 const getNotes = vi.fn<() => Promise<NoteItem[]>>();
+const opened = vi.fn<(id: number | null, isUnasked: boolean) => void>();
 const open = () =>
-	createNotesStore({
-		getNotes,
-		onNoteAdded: subscription("added"),
-		onNoteUpdated: subscription("updated"),
-		onNoteDeleted: subscription("deleted"),
-	});
+	createNotesStore(
+		{
+			getNotes,
+			onNoteAdded: subscription("added"),
+			onNoteUpdated: subscription("updated"),
+			onNoteDeleted: subscription("deleted"),
+		},
+		{ opened },
+	);
 const tell = (name: string, value: unknown) => heard[name]?.(value as never);
 let notes: ReturnType<typeof open>;
 const ids = () => notes.store.getState().notes.map(({ id }) => id);
@@ -64,6 +68,20 @@ test.each([
 	tell("deleted", { id: deleted });
 	expect(notes.store.getState().activeNoteId).toBe(successor);
 });
+
+test.each([
+	["personal", false],
+	["meeting", true],
+] as const)(
+	"a %s note that opens in place of a deleted one is taken for unasked: %s",
+	async (note_type, isUnasked) => {
+		getNotes.mockResolvedValue([note(3), { ...note(2), note_type }]);
+		await notes.initializeNotes(null);
+		notes.setActiveNoteId(3);
+		tell("deleted", { id: 3 });
+		expect(opened).toHaveBeenLastCalledWith(2, isUnasked);
+	},
+);
 
 test("a note deleted elsewhere closes, also when it is too old for the list", async () => {
 	await notes.initializeNotes(null);

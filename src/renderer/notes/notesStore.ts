@@ -108,7 +108,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		if (activeNoteId === null || !ids.includes(activeNoteId)) return;
 		const place = notes.findIndex(({ id }) => id === activeNoteId);
 		const next = place < 0 ? undefined : (notes.slice(place).find(isLeft) ?? left.at(-1));
-		if (next) return setActiveNoteId(next.id);
+		if (next) return openUnasked(next);
 		localStorage.removeItem(LAST_NOTE);
 		setState({ activeNoteId: null });
 	}
@@ -126,7 +126,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		const { notes, activeNoteId } = getState();
 		const others = latest.filter(({ id }) => !notes.some((listed) => listed.id === id));
 		setState({ notes: [...notes, ...others].slice(0, pageLimit) });
-		if (isOpenGone && activeNoteId === null) setActiveNoteId(others[0]?.id ?? null);
+		if (isOpenGone && activeNoteId === null && others[0]) openUnasked(others[0]);
 	}
 	/** `isUnasked`: it opens by itself, and the next start opens what somebody has opened. */
 	function setActiveNoteId(
@@ -142,6 +142,9 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		if (noteId === null) localStorage.removeItem(LAST_NOTE);
 		else localStorage.setItem(LAST_NOTE, String(noteId));
 	}
+	/** Dictations go where people see them go, but not below a meeting that nobody has looked at yet. */
+	const openUnasked = ({ id, note_type }: ListedNote) =>
+		setActiveNoteId(id, { isUnasked: note_type === "meeting" });
 	/** Once: a page that is drawn again must not take the focus from elsewhere. */
 	const focusTaken = () => setState({ isToBeWritten: false });
 	function setActiveWorkspaceId(folderId: number | null) {
@@ -175,6 +178,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		removeNotes,
 		updateNoteInStore,
 		setActiveNoteId,
+		openUnasked,
 		focusTaken,
 		setActiveWorkspaceId,
 		openWorkspace,
@@ -186,8 +190,8 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 // One for each window.
 export const noteFollowers: Partial<NoteFollowers> = {};
 const notes = createNotesStore(bridge, noteFollowers);
-export const { openWorkspace, showWorkspace, removeNotes, updateNoteInStore } = notes;
-export const { setActiveNoteId, focusTaken, setActiveWorkspaceId, restoreLastActiveNote } = notes;
+export const { openWorkspace, showWorkspace, removeNotes, updateNoteInStore, restoreLastActiveNote } = notes;
+export const { setActiveNoteId, openUnasked, focusTaken, setActiveWorkspaceId } = notes;
 /** Hears of every other note that is opened, at once. */
 export const onNoteOpened = (listen: (noteId: number | null) => void): (() => void) =>
 	notes.store.subscribe(({ activeNoteId }, before) => {
