@@ -42,6 +42,7 @@ export interface WindowManagerFields extends HeldWindows {
 	/** A window may have the next model in mind already. */
 	isDownloading: () => boolean;
 	meetingDetectionEngine: {
+		onConversationBegin(noteId: number | null): void;
 		onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording, isStopped?: boolean): void;
 		setMeetingModeActive(isActive: boolean): void;
 		handleNotificationTimeout(): void;

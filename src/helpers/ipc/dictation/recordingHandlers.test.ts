@@ -10,6 +10,7 @@ async function openDesk() {
 	const { manager: windowManager, runningRecordings } = testWindowManager();
 	const ended: unknown[] = [];
 	windowManager.meetingDetectionEngine = {
+		onConversationBegin() {},
 		onRecordingEnd: (by, recording, isStopped) => void ended.push([by, recording?.noteId, isStopped]),
 		setMeetingModeActive() {},
 		handleNotificationTimeout() {},

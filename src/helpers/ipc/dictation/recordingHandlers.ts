@@ -52,7 +52,9 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 	const started = (page: ShellPage, noteId: number | null, isConversation: boolean) => {
 		const by = recorderOf(page);
 		if (by === "overlay") windowManager.setDictationActive(true);
+		const isNew = !runningRecordings.isRecording(page); // it is told again when the computer's sound has joined
 		runningRecordings.begin(page, { noteId, by, isConversation }, () => ended(page, false));
+		if (isNew && isConversation) windowManager.meetingDetectionEngine?.onConversationBegin(noteId);
 	};
 	const announce = async (page: ShellPage, noteId: number | null, systemAudioActive: boolean) => {
 		hub.ffmpeg.prepare();

@@ -53,6 +53,7 @@ test("leaving the meeting layout lets the next call be detected", () => {
 	const setMeetingModeActive = vi.fn<(isActive: boolean) => void>();
 	manager.meetingDetectionEngine = {
 		setMeetingModeActive,
+		onConversationBegin() {},
 		onRecordingEnd() {},
 		handleNotificationTimeout() {},
 	};

@@ -79,8 +79,10 @@ function openDesk() {
 	) => {
 		if (by === "overlay") windowManager.setDictationActive(isOn);
 		const about = { noteId, by, isConversation: by === "controlPanel" };
-		if (isOn) runningRecordings.begin(pages[by], about, () => {});
-		else engine.onRecordingEnd(by, runningRecordings.end(pages[by]), true);
+		if (isOn) {
+			runningRecordings.begin(pages[by], about, () => {});
+			if (about.isConversation) engine.onConversationBegin(noteId);
+		} else engine.onRecordingEnd(by, runningRecordings.end(pages[by]), true);
 	};
 	/** As the calendar tells it. */
 	const begin = async (event: CalendarEvent, mode: CalendarCaptureMode) => {
@@ -274,6 +276,14 @@ test.each(["auto", "prompt"] as const)(
 		expect(desk.stopped).not.toContain("third");
 	},
 );
+
+test("of two meetings that are marked for it and begin together the second is offered as soon as the first is recorded", async () => {
+	const { addEvent, begin, record, offer, notes } = desk;
+	for (const id of ["a", "b"]) await begin(addEvent(id, 0), "auto");
+	expect(offer()).toBeNull(); // nobody could stop the first one yet
+	record(true, "controlPanel", notes()[0]!.id);
+	expect(offer()?.key).toBe("b");
+});
 
 test("whoever quits has stopped the recording of a meeting, and perhaps of one that began meanwhile", async () => {
 	const { engine, addEvent, begin, record, notes } = desk;

@@ -108,6 +108,12 @@ export class MeetingDetectionEngine {
 		this.rest = undefined;
 	}
 
+	/** Of meetings that begin together one is recorded: whoever is in another one would have it in this one's note. */
+	onConversationBegin(noteId: number | null): void {
+		const recorded = this._plannedFor(noteId);
+		const other = this._queuedMeetings().find(({ event }) => event.id !== recorded);
+		if (recorded && other && !this.isAsking) this._offer(other.id);
+	}
 	/** `ended` is missing when none had begun, as after a start that failed. `isStopped`: its window hasn't just gone. */
 	onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording, isStopped = false): void {
 		if (ended?.isConversation) this._onConversationEnd(ended.noteId, isStopped); // a single sentence isn't the meeting
@@ -191,18 +197,12 @@ export class MeetingDetectionEngine {
 	 */
 	private async _takeUpQueued(): Promise<void> {
 		this.rest = undefined;
-		const { databaseManager, runningRecordings } = this.needs;
-		if (!runningRecordings.findConversation()) this.recorder = null; // it never came
+		if (!this.needs.runningRecordings.findConversation()) this.recorder = null; // it never came
 		if (this.isRecording) return; // its end leads here again
 		const { accepted } = this;
 		if (accepted) return this.handleNotificationResponse(accepted, "start");
 
-		const marked = databaseManager.getActiveEvents().flatMap((event) => {
-			const id = `calendar:${event.id}`;
-			const { mode } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
-			const isAuto = mode === "auto" && !this.detections.get(id)?.isPerhapsRecorded;
-			return mode !== "silent" && this.queued.includes(id) ? [{ id, event, isAuto }] : [];
-		});
+		const marked = this._queuedMeetings();
 		const call = this.queued.find((id) => id.startsWith("call:"));
 		for (const id of this.queued.filter((queued) => queued.startsWith("calendar:")))
 			if (!marked.some((meeting) => meeting.id === id)) this.detections.delete(id);
@@ -213,6 +213,16 @@ export class MeetingDetectionEngine {
 			await this._recordMeeting(next.event, "calendar-auto");
 		} else if (next) this._offer(next.id);
 		else if (call && !this.isAsking) this._offer(call);
+	}
+	/** Those that go on and are still marked. */
+	private _queuedMeetings() {
+		const { databaseManager } = this.needs;
+		return databaseManager.getActiveEvents().flatMap((event) => {
+			const id = `calendar:${event.id}`;
+			const { mode } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
+			const isAuto = mode === "auto" && !this.detections.get(id)?.isPerhapsRecorded;
+			return mode !== "silent" && this.queued.includes(id) ? [{ id, event, isAuto }] : [];
+		});
 	}
 	private _offer(detectionId: string): void {
 		const detection = this.detections.get(detectionId);

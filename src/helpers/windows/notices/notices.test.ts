@@ -13,6 +13,7 @@ beforeEach(() => {
 	opened = testWindowManager({ displays: [display({ bar: 30 })] });
 	opened.manager.meetingDetectionEngine = {
 		handleNotificationTimeout,
+		onConversationBegin() {},
 		onRecordingEnd() {},
 		setMeetingModeActive() {},
 	};
