@@ -25,22 +25,30 @@ beforeAll(async () => {
 	await app.main(
 		({ made }) => void made.databaseManager.db?.exec("UPDATE notes SET auto_generate_brews = 0"),
 	);
+	await chooseReader("providers", "custom", "stand-in", models.url);
+});
+afterAll(async () => {
+	await chooseReader(null, null, null, null);
+	models.end();
+});
+
+const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
+/** Null takes a setting away. */
+const chooseReader = (...[mode, provider, model, address]: (string | null)[]) => {
 	const settings = {
-		textAgentMode: "providers",
-		textAgentProvider: "custom",
-		textAgentModel: "stand-in",
-		textAgentCloudBaseUrl: models.url,
+		textAgentMode: mode,
+		textAgentProvider: provider,
+		textAgentModel: model,
+		textAgentCloudBaseUrl: address,
 	};
-	await panel(`(() => {
+	return panel(`(() => {
 		for (const [key, newValue] of Object.entries(${JSON.stringify(settings)})) {
-			localStorage[key] = newValue;
+			if (newValue === null) localStorage.removeItem(key);
+			else localStorage[key] = newValue;
 			dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea: localStorage }));
 		}
 	})()`);
-});
-afterAll(() => models.end());
-
-const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
+};
 const { press, type } = useKeyboard(() => app);
 const click = (text: string, within = "body") =>
 	until(() =>
