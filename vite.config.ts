@@ -32,6 +32,7 @@ export default defineConfig({
 						"src/main/main.ts",
 						"src/helpers/chat/searchWorker.ts",
 						"src/helpers/store/mirror/mirrorWorker.ts",
+						"src/helpers/store/schema/updateWorker.ts",
 						"src/workers/onnxWorker.ts",
 					],
 					output: { chunkFileNames: "[name].js" },

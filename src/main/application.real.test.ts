@@ -190,6 +190,17 @@ test.each([
 	expect(await app.exited).toBe(1);
 });
 
+test("the store of an earlier version is brought up to date before it is opened", async () => {
+	const app = await startApp({ desktop });
+	await app.main(({ made }) => void made.databaseManager.saveNote("Old", "words"));
+	await app.main(({ made }) => void made.databaseManager.db!.exec("DROP VIEW notes_searched"));
+	await app.quit();
+	const next = await startApp({ desktop, home: app.home });
+	expect(await next.main(({ made }) => made.databaseManager.searchNotes("words").length)).toBe(1);
+	expect(next.output()).not.toContain("could not be updated beforehand");
+	await next.quit();
+});
+
 test("whoever starts it again while it quits gets a new one", async () => {
 	const env = { CORVALEN_CHANNEL: "production" };
 	const first = await startApp({ desktop, env });

@@ -14,10 +14,12 @@ import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
 import { ensureYdotool } from "#helpers/insertion/ensureYdotool.ts";
 import { tellWindows } from "#helpers/ipc/app/settingFanoutHandlers.ts";
 import { changeActivationMode } from "#helpers/ipc/hotkeys/hotkeysHandlers.ts";
+import { databaseFile } from "#helpers/store/databaseManager.ts";
 import { openRecordings } from "#helpers/store/openRecordings.ts";
 import { askForRescue, tellRescued } from "#helpers/store/rescue/askForRescue.ts";
 import { DamagedStore } from "#helpers/store/rescue/damagedStore.ts";
 import { rescueStore } from "#helpers/store/rescue/rescueStore.ts";
+import { updateStore } from "#helpers/store/schema/updateStore.ts";
 import { HIDDEN_SWITCH } from "#shell/desktopEntries.ts";
 import { shouldUseLoopbackRedirect } from "#utils/account/oauthLoopback.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -42,6 +44,7 @@ export async function startApp(start: Start): Promise<void> {
 	await reapStaleSidecars(new SidecarPidFile(shell.app.dataPath));
 	setupProductionPath();
 	debugLogger.ensureFileLogging();
+	await updateStore(shell, databaseFile(shell.app.dataPath));
 	await makeManagers(start);
 	await made.environmentManager.init();
 	made.retranscription.queue.start(); // its jobs may ask for anything

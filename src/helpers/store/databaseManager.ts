@@ -1,5 +1,5 @@
 import { rmSync, type Stats, statfsSync, statSync } from "node:fs";
-import { dirname } from "node:path";
+import { dirname, join } from "node:path";
 import BetterSqlite, { type Database } from "better-sqlite3";
 import { secureFile } from "#helpers/app/configuration/secureFile.ts";
 import { type NoteTreeStore, noteTreeStore } from "#helpers/store/notes/noteTreeStore.ts";
@@ -35,6 +35,7 @@ import { type TranscriptionsStore, transcriptionsStore } from "./recordings/tran
 import { DamagedStore, isDamage } from "./rescue/damagedStore.ts";
 import { type Rescued, rescueStore } from "./rescue/rescueStore.ts";
 import { migrate } from "./schema/migrate.ts";
+import { prepareWriting } from "./schema/prepareWriting.ts";
 import { type StoreContext, type StoreLog, storeContext } from "./storeContext.ts";
 
 interface StoreOptions {
@@ -54,8 +55,8 @@ const BUSY_MS = 5000;
 const WORTH_BYTES = 50_000_000;
 
 /** Development runs never touch the user's own data. */
-export const databaseFileName = (isDevelopment: boolean): string =>
-	isDevelopment ? "transcriptions-dev.db" : "transcriptions.db";
+export const databaseFile = (dataPath: string): string =>
+	join(dataPath, process.env.NODE_ENV === "development" ? "transcriptions-dev.db" : "transcriptions.db");
 
 // oxlint-disable-next-line typescript/no-unsafe-declaration-merging -- the constructor assigns the operations
 export interface DatabaseManager
@@ -213,9 +214,7 @@ export class DatabaseManager implements MirroredPreferences {
 			if (size === 0) throw new DamagedStore(file, new Error("The file is empty"));
 			this.db = new BetterSqlite(file, { timeout: BUSY_MS });
 			this.fileNumber = this._findFile()?.ino;
-			this.db.pragma("journal_mode = WAL");
-			this.db.pragma("foreign_keys = OFF"); // dependants are moved and cleared by the operations
-			this.db.pragma("secure_delete = ON"); // else deleted words stay in the file until others need the room
+			prepareWriting(this.db);
 			migrate(this.db, log);
 			this.loadPreferences();
 			return true;

@@ -1,5 +1,4 @@
 import { rmSync } from "node:fs";
-import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import { CatalogueSync } from "#helpers/catalogue/catalogueSync.ts";
@@ -13,7 +12,7 @@ import { PressedPlace } from "#helpers/insertion/pressedPlace.ts";
 import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
 import { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import { createGoogleCalendarTokenStore } from "#helpers/store/calendar/googleCalendarTokenStore.ts";
-import { DatabaseManager, databaseFileName } from "#helpers/store/databaseManager.ts";
+import { DatabaseManager, databaseFile } from "#helpers/store/databaseManager.ts";
 import { mendRunningStore } from "#helpers/store/rescue/askForRescue.ts";
 import { removeDamaged } from "#helpers/store/rescue/rescueStore.ts";
 import { createBroadcasting } from "#helpers/windows/broadcast.ts";
@@ -44,7 +43,7 @@ export const desktopManagers = appManagers
 	)
 	.add("broadcasting", (_, { shell }) => createBroadcasting(shell.windows))
 	.add("databaseManager", ({ secretCrypto, windowManager }, { shell, running }) => {
-		const file = join(shell.app.dataPath, databaseFileName(process.env.NODE_ENV === "development"));
+		const file = databaseFile(shell.app.dataPath);
 		const calendarTokens = createGoogleCalendarTokenStore(shell.app.dataPath, secretCrypto);
 		const mend = () =>
 			mendRunningStore(shell.dialogs, file, () => {

@@ -62,6 +62,7 @@ export const createAsker =
 			await window.page.load(
 				`data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html><html class="${theme}">${ANSWER}${html}`)}`,
 			);
+			if (signal?.aborted) return null; // it would only flash
 			if (isUnasked) {
 				const { bounds } = window;
 				const { workArea } = screen().nearest(bounds);

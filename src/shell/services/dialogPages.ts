@@ -80,6 +80,7 @@ export const pageOf = (title: string, body: string, script = BEHAVIOUR): string 
 const WIDTH = 416;
 const MAX_HEIGHT = 560;
 const FRAME_HEIGHT = 90; // border, padding, gap and buttons
+const FOOTER_HEIGHT = 48; // the latter two
 
 /** How many lines a text will take; wide characters count twice. */
 const linesOf = (text: string, perLine: number): number =>
@@ -88,7 +89,7 @@ const linesOf = (text: string, perLine: number): number =>
 		.map((line) => Math.ceil((line.length + (line.match(/[\u1100-\uffdc]/g)?.length ?? 0)) / perLine) || 1)
 		.reduce((sum, lines) => sum + lines, 0);
 
-/** What is asked is the heading; the title only names the window. */
+/** What is asked is the heading; the title only names the window. Without buttons it only tells. */
 export function messagePage({
 	title,
 	message,
@@ -99,7 +100,9 @@ export function messagePage({
 	place,
 	signal,
 }: MessageBoxOptions): AskPage {
-	const height = FRAME_HEIGHT + 22 * linesOf(message, 44) + (detail ? 6 + 18 * linesOf(detail, 56) : 0);
+	const isAsking = buttons.length > 0;
+	const frame = isAsking ? FRAME_HEIGHT : FRAME_HEIGHT - FOOTER_HEIGHT;
+	const height = frame + 22 * linesOf(message, 44) + (detail ? 6 + 18 * linesOf(detail, 56) : 0);
 	const button = (label: string, index: number) => {
 		const isDefault = index === defaultId;
 		return `<button value="${index}"${isDefault ? ' class="primary" data-first' : ""}>${escapeHtml(label)}</button>`;
@@ -112,7 +115,7 @@ export function messagePage({
 			place ? `<p class="unseen">${escapeHtml(place)}</p>` : ""
 		}${
 			detail ? `<p class="detail">${escapeHtml(detail)}</p>` : ""
-		}</header><footer>${ordered.join("")}</footer></main>`,
+		}</header>${isAsking ? `<footer>${ordered.join("")}</footer>` : ""}</main>`,
 	);
 	return {
 		title: title ?? message,

@@ -60,7 +60,7 @@ const steps: Record<string, Step> = {
 /** Each step is one transaction, so a start that breaks off leaves whole steps behind, and the next one goes on. */
 export function migrate(db: Database, log: StoreLog): void {
 	const once: Once = (key, change) => {
-		if (db.prepare("SELECT 1 FROM app_meta WHERE key = ? AND value = 'done'").get(key)) return;
+		if (isDone(db, key)) return;
 		db.transaction(() => {
 			change();
 			db.prepare("INSERT OR REPLACE INTO app_meta (key, value) VALUES (?, 'done')").run(key);
@@ -69,6 +69,8 @@ export function migrate(db: Database, log: StoreLog): void {
 	for (const step of Object.values(steps)) db.transaction(() => step(db, once, log))();
 }
 
+const isDone = (db: Database, marker: string): boolean =>
+	db.prepare("SELECT 1 FROM app_meta WHERE key = ? AND value = 'done'").get(marker) !== undefined;
 const hasNotes = (db: Database) => db.prepare("SELECT 1 FROM notes LIMIT 1").get() !== undefined;
 
 /**
@@ -83,6 +85,14 @@ const SEARCH_INDEX_FILLED_MARKER = "notes_fts_rebuild_v1";
 
 /** The view of the releases before this one, which reads each note as ours does. Goes when a letter is read otherwise. */
 const SAME_WORDS = "50311923ed760105ee88ca45ae7c1a82c6ac3b2e404213b8a53a8479607370ed";
+
+const OUR_VIEW = `CREATE VIEW ${SEARCHED_NOTES}`;
+const viewOf = (db: Database): string | undefined =>
+	db.prepare<[], { sql: string }>("SELECT sql FROM sqlite_master WHERE name = 'notes_searched'").get()?.sql;
+
+/** Else the file comes from another release, and what `migrate` has to do may take long. */
+export const isIndexed = (db: Database): boolean =>
+	viewOf(db) === OUR_VIEW && (isDone(db, SEARCH_INDEX_FILLED_MARKER) || !hasNotes(db));
 
 /** The steps behind this one make it anew and fill it. An index with the same words only gets the new view and triggers. */
 function dropOlderSearchIndex(db: Database): void {
