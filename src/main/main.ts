@@ -28,6 +28,9 @@ import { getOAuthProtocol, registerCorvalenProtocol } from "./urlScheme.ts";
 /** This file lies two folders below the application's, in the sources as well as built. */
 const appPath = fileURLToPath(new URL("../..", import.meta.url));
 
+/** The start has ended, and a message says why: starting again would end in the same one. */
+let hasFailed = false;
+
 forgetLostFolders(process.env);
 relaunchOnX11();
 loadEnvFile(join(appPath, ".env"), process.env, { overrides: false });
@@ -57,7 +60,9 @@ const shell = createShell({
 			save: t("common.save"),
 		};
 	},
-	onWindowsLost: () => inBackground(debugLogger, "Starting again", replaceUs),
+	onWindowsLost: () => {
+		if (!hasFailed) inBackground(debugLogger, "Starting again", replaceUs);
+	},
 });
 debugLogger.attachShell(shell.app);
 
@@ -140,6 +145,7 @@ async function run(): Promise<void> {
 		await startApp({ ...start, managers });
 	} catch (error) {
 		if (isQuitting) return; // what the start waited for has just been closed
+		hasFailed = true;
 		terminal.error("Failed to start app:", error);
 		const { i18nMain } = await import("#helpers/app/i18nMain.ts");
 		const row = isFolderFailure(error) ? "startup.error.folder" : "startup.error.message";
