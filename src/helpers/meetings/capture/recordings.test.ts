@@ -8,7 +8,7 @@ import {
 	utimesSync,
 } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
 import type { FakePage } from "#testing/fakeShell.ts";
 import { heard, local, startRecordings } from "#testing/startRecordings.ts";
@@ -421,6 +421,7 @@ test("what nobody has recognised yet outlives the retention", async () => {
 	void app.recordings.transcribe({ token });
 	await settled(() => app.recognise.mock.calls.length === 1);
 	app.recordings.end();
+	onTestFinished(() => void vi.useRealTimers());
 	vi.setSystemTime(Date.now() + 9 * 86_400_000);
 
 	const next = app.nextStart();
@@ -430,8 +431,7 @@ test("what nobody has recognised yet outlives the retention", async () => {
 	next.retranscription.queue.start();
 	await next.kept.recover();
 	await settled(() => next.lines(noteId).length === 1);
-	expect(cleanUp()).toEqual({ deleted: 1, kept: 0 });
-	vi.useRealTimers();
+	await vi.waitFor(() => expect(cleanUp()).toEqual({ deleted: 1, kept: 0 })); // its job ends a moment after its words
 });
 
 test("what an earlier version was recording among the note files is found there", async () => {
