@@ -67,7 +67,8 @@ export const createAsker =
 				const { bounds } = window;
 				const { workArea } = screen().nearest(bounds);
 				if (workArea.height < LOW_PX) {
-					window.setBounds({ ...bounds, y: Math.round((workArea.y + bounds.y) / 2) });
+					// Right below the title bar of a window that fills the smallest of them
+					window.setBounds({ ...bounds, y: Math.round(workArea.y + (bounds.y - workArea.y) / 4) });
 				}
 				window.showWithoutFocus();
 			} else window.show();

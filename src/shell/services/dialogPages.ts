@@ -79,8 +79,8 @@ export const pageOf = (title: string, body: string, script = BEHAVIOUR): string 
 
 const WIDTH = 416;
 const MAX_HEIGHT = 560;
-const FRAME_HEIGHT = 90; // border, padding, gap and buttons
-const FOOTER_HEIGHT = 48; // the latter two
+const FRAME_HEIGHT = 92; // border, padding, gap and buttons, and what scaling rounds away
+const FOOTER_HEIGHT = 48; // gap and buttons
 
 /** How many lines a text will take; wide characters count twice. */
 const linesOf = (text: string, perLine: number): number =>
@@ -108,7 +108,8 @@ export function messagePage({
 		return `<button value="${index}"${isDefault ? ' class="primary" data-first' : ""}>${escapeHtml(label)}</button>`;
 	};
 	const all = buttons.map(button);
-	const ordered = [...all.filter((_, index) => index !== defaultId), all[defaultId] ?? ""];
+	// The first one at the right, also where another one has the keyboard: people click where they clicked before
+	const ordered = [...all.slice(1), ...all.slice(0, 1)];
 	const html = pageOf(
 		title ?? message,
 		`<main class="dialog" role="alertdialog"><header><h1>${escapeHtml(message)}</h1>${
