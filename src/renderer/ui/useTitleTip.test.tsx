@@ -8,7 +8,7 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("a title is told after a moment, only by us, and not where the same words can be read", () => {
+test("a title is told after a moment, only by us, and not where the same words can be read", async () => {
 	const place = document.body.appendChild(document.createElement("div"));
 	function Page() {
 		const { text } = useTitleTip();
@@ -35,6 +35,13 @@ test("a title is told after a moment, only by us, and not where the same words c
 	expect(seen()).toEqual(["Whole name", ""]);
 	pointTo(place, 0);
 	expect(seen()).toEqual(["", "Whole name"]);
+
+	pointTo(button, 400);
+	await act(async () => button.setAttribute("title", "New name"));
+	act(() => void vi.advanceTimersByTime(400));
+	expect(seen()).toEqual(["New name", ""]);
+	pointTo(place, 0);
+	button.title = "Whole name";
 
 	button.textContent = "Whole name";
 	const isAsWideAs = (scrollWidth: number) =>

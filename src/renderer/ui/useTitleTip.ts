@@ -32,13 +32,20 @@ export function useTitleTip(): { anchor: Element | null; text: string } {
 	useEffect(() => {
 		let timer: ReturnType<typeof setTimeout> | undefined;
 		let taken: { anchor: HTMLElement; title: string } | null = null;
+		/** It says something else now. */
+		const changes = new MutationObserver(([{ target } = { target: null }]) => {
+			if (!taken?.anchor.title) return;
+			leave();
+			enter({ target });
+		});
 		const leave = () => {
 			clearTimeout(timer);
+			changes.disconnect();
 			if (taken?.title && taken.anchor.title === "") taken.anchor.title = taken.title;
 			taken = null;
 			setTip(NONE);
 		};
-		const enter = ({ target }: Event) => {
+		const enter = ({ target }: Pick<Event, "target">) => {
 			if (!(target instanceof Element) || taken?.anchor.contains(target)) return;
 			if (taken) leave();
 			const anchor = target.closest<HTMLElement>("[title]") ?? findCutLine(target);
@@ -46,6 +53,7 @@ export function useTitleTip(): { anchor: Element | null; text: string } {
 			if (!text) return;
 			taken = { anchor, title: anchor.title };
 			if (taken.title) anchor.title = "";
+			changes.observe(anchor, { attributeFilter: ["title"] });
 			const show = () => {
 				// It would lie over the menu that its button has opened
 				if (!anchor.matches(OPEN_MENU)) setTip({ anchor, text: shorten(text, MAX_CHARS) });
