@@ -56,7 +56,7 @@ export function TranscriptionCard(props: TranscriptionCardProps) {
 			/>
 			<time>
 				{!Number.isNaN(time.getTime()) &&
-					time.toLocaleTimeString(i18n.language, { hour: "2-digit", minute: "2-digit" })}
+					time.toLocaleTimeString(i18n.language, { hour: "numeric", minute: "2-digit" })}
 			</time>
 			<div className="min-w-0">
 				{hasFailed ? (

@@ -16,7 +16,7 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 
 export function NotificationBell() {
 	const { t, i18n } = useTranslation();
-	const time = new Intl.DateTimeFormat(i18n.language, { hour: "2-digit", minute: "2-digit" });
+	const time = new Intl.DateTimeFormat(i18n.language, { hour: "numeric", minute: "2-digit" });
 	const { notifications, unreadCount } = useNotifications();
 	const { toast } = useToast();
 	const retryEntry = async (id: string, transcriptionId: number) => {

@@ -85,6 +85,6 @@ function formatAge(time: number, now: number, t: TFunction, language: string): s
 	if (age < MINUTE) return t(`${text}.justNow`);
 	if (age < HOUR) return t(`${text}.minutesAgo`, { count: Math.floor(age / MINUTE) });
 	if (age < DAY) return t(`${text}.hoursAgo`, { count: Math.floor(age / HOUR) });
-	const format = { month: "short", day: "numeric", hour: "2-digit", minute: "2-digit" } as const;
+	const format = { month: "short", day: "numeric", hour: "numeric", minute: "2-digit" } as const;
 	return new Intl.DateTimeFormat(language, format).format(time);
 }
