@@ -319,6 +319,7 @@ export const SCENES: Scene[] = [
 		shows: ".mic",
 		act: `(async () => {
 			const mic = document.querySelector(".mic");
+			mic.matches = () => true; // it is reached by a key
 			mic.focus();
 			mic.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
 			const menu = () => document.querySelector("[aria-haspopup=menu]");
