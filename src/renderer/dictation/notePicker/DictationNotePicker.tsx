@@ -48,7 +48,7 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 	useEffect(() => (autoFocusSearch ? keepFocusing(searchField.current) : undefined), [autoFocusSearch]);
 
 	const titleOf = (note: { title: string }) => note.title || t("dictationNotePicker.untitled");
-	const notes = (found ?? picker.recent).filter(({ id }) => id !== exceptNoteId);
+	const notes = (found ?? picker.recent ?? []).filter(({ id }) => id !== exceptNoteId);
 	const { list, onKeyDown } = useListSearch();
 	const isAwaited = useRef(false);
 	/** Enter belongs to what was typed: nothing is chosen unasked, nor from the list of an earlier search. */
@@ -98,7 +98,7 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 				</div>
 			)}
 			<List ref={list} label={t("dictationNotePicker.recent")} className="notes scroll">
-				{notes.length === 0 ? (
+				{notes.length === 0 && (found ?? picker.recent) ? (
 					<p className="muted small" role="status">
 						{t(isSearching ? "dictationNotePicker.searching" : "dictationNotePicker.noNotes")}
 					</p>

@@ -14,7 +14,8 @@ export interface PickerNote {
 	title: string;
 }
 export interface NotePickerState {
-	recent: PickerNote[];
+	/** Null until they are read. */
+	recent: PickerNote[] | null;
 	newTitle: string;
 	isCreating: boolean;
 	loadRecent(): Promise<void>;
@@ -33,7 +34,7 @@ export const createNotePicker = (bridge: PickerBridge) => {
 		pauseMs: SEARCH_DELAY_MS,
 	});
 	const picker: StoreApi<NotePickerState> = createStore((set, get) => ({
-		recent: [],
+		recent: null,
 		newTitle: "",
 		isCreating: false,
 		loadRecent: async () => {
@@ -45,7 +46,7 @@ export const createNotePicker = (bridge: PickerBridge) => {
 		},
 		follow: () =>
 			bridge.onNoteDeleted(({ id }) => {
-				set(({ recent }) => ({ recent: recent.filter((note) => note.id !== id) }));
+				set(({ recent }) => ({ recent: recent?.filter((note) => note.id !== id) ?? null }));
 				search.getState().follow(id, null);
 			}),
 		setNewTitle: (newTitle) => set({ newTitle }),
