@@ -1,6 +1,6 @@
 import "#renderer/ui/field.css";
 import { Check, KeyRound, X } from "lucide-react";
-import { type FocusEvent, useEffect, useId, useRef, useState } from "react";
+import { type FocusEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { useRefusedSecrets } from "#renderer/settings/secretHandOff.ts";
@@ -23,6 +23,10 @@ interface ApiKeyInputProps {
 	helpText?: string;
 	className?: string;
 }
+/** Without a key it looks like an empty field. What is typed or pasted arrives in the real one, which has the focus by then. */
+const isWritten = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+	key.length === 1 && key !== " " && !altKey && (!(ctrlKey || metaKey) || key.toLowerCase() === "v");
+
 /**
  * A secret: none, stored and masked, or being edited. Whoever leaves it has meant what he typed; only Escape and the cross
  * drop it.
@@ -119,6 +123,9 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 					className={classes("input cursor-pointer", !apiKey && "border-dashed")}
 					aria-label={t(apiKey ? "apiKeyInput.edit" : "apiKeyInput.add")}
 					onClick={() => setTyped(apiKey)}
+					onKeyDown={(event) => {
+						if (!apiKey && isWritten(event)) setTyped("");
+					}}
 				>
 					<Icon of={KeyRound} size="sm" />
 					<span aria-hidden="true" className={classes("truncate", apiKey ? "font-mono" : "text-faint")}>
