@@ -6,6 +6,7 @@ import {
 } from "#renderer/account/onboardingState.ts";
 import { useAuth } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { isControlPanel } from "#renderer/app/windowKind.ts";
 import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
@@ -15,6 +16,7 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import { LoadingScreen } from "#renderer/start/LoadingScreen.tsx";
 import { screens, warmUp } from "#renderer/start/screens.tsx";
+import { announce } from "#renderer/ui/announce.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
 import { StartupSplash } from "./StartupSplash.tsx";
@@ -72,6 +74,7 @@ export function MainWindowSwitch() {
 		completeOnboarding();
 		showOverlay();
 		setIsWelcomed(true);
+		announce(i18n.t("sidebar.notes")); // the button that had the keyboard has gone
 	};
 	// Whoever is recorded must see it, and be able to end it.
 	const isRecording = useMeetingRecordingStore((state) => state.isAnnouncing || state.isRecording);

@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useBrewRun } from "#renderer/brews/brews.ts";
+import { announce } from "#renderer/ui/announce.ts";
 import { panel, usePanel } from "#renderer/windows/panelStore.ts";
 import { useRunningRecordings } from "#renderer/windows/runningRecordings.ts";
 import type { NoteItem } from "#types/store.ts";
@@ -28,6 +30,7 @@ function useFirstRecording({ isCapturing, hasRecordings }: TabFacts): boolean {
  * writes, away from a tab that was chosen by hand, or while nobody looks: then the tab is marked.
  */
 export function useNoteTabs(note: NoteItem, facts: TabFacts & { areSummariesCurrent: boolean }) {
+	const { t } = useTranslation();
 	const { id: noteId } = note;
 	const { isCapturing, areSummariesCurrent } = facts;
 	const hasRecordings = useFirstRecording(facts);
@@ -80,6 +83,7 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts & { areSummariesCurr
 	const showWanted = useEffectEvent((wanted: NoteEditorTab) => {
 		panel.showSpoken(null);
 		turnTo(wanted, true);
+		announce(note.title || t("notes.list.untitled")); // nothing on it takes the keyboard
 	});
 	useEffect(() => {
 		if (wantedTab) showWanted(wantedTab); // oxlint-disable-line react/set-state-in-effect -- asked for from outside
