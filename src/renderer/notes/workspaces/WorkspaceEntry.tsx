@@ -44,7 +44,8 @@ export function WorkspaceEntry(props: WorkspaceEntryProps) {
 			onPointerEnter={() => setIsChosen(true)}
 			onPointerLeave={() => setIsChosen(false)}
 			onFocus={() => setIsChosen(true)}
-			onBlur={() => setIsChosen(false)}
+			// A button that is pressed takes the keyboard from its entry, and must still be there when it is let go
+			onBlur={({ currentTarget, relatedTarget }) => setIsChosen(currentTarget.contains(relatedTarget))}
 		>
 			<MenuItem
 				isChecked={isActive}
