@@ -2,7 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
 import type { HeldWindows, WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { ShellPage, ShellWindow, Size } from "#types/shell.ts";
-import { placeAbove } from "#utils/windows/placement.ts";
+import { overlap, placeAbove } from "#utils/windows/placement.ts";
 
 /** A screen that fails never says that it stands. */
 const DRAW_LIMIT_MS = 10_000;
@@ -60,8 +60,12 @@ export class KeptWindow {
 		this.live?.hide();
 	}
 
-	/** On the overlay's display. Without an overlay the window keeps its place. */
-	placeAboveOverlay(size: Size, gapPx: number): void {
+	/**
+	 * On the overlay's display. Without an overlay the window keeps its place.
+	 *
+	 * @param isPressed people press what is in it, so that it moves only out of the overlay's way
+	 */
+	placeAboveOverlay(size: Size, gapPx: number, { isPressed = false } = {}): void {
 		const { shell, manager } = this.ctx;
 		const place = (wanted: Size) => {
 			const anchor = manager.mainWindow?.bounds;
@@ -73,7 +77,10 @@ export class KeptWindow {
 		if (!overlay || overlay === this.below) return;
 		this.below = overlay;
 		// It grows for its menu and for notices, and they must stay in sight.
-		const follow = () => this.live?.isVisible && place(this.live.bounds);
+		const follow = () => {
+			if (!this.live?.isVisible) return;
+			if (!isPressed || overlap(this.live.bounds, overlay.bounds)) place(this.live.bounds);
+		};
 		overlay.on("resized", follow);
 		overlay.on("moved", follow);
 	}

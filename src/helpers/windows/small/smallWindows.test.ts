@@ -94,7 +94,19 @@ test("the note picker opens above the overlay with the focus, unless it is close
 	expect(manager.isNotePickerVisible()).toBe(false);
 	await manager.showNotePickerWindow();
 	expect(manager.notePickerWindow).toMatchObject({ isVisible: true, isFocused: true });
-	expect(manager.notePickerWindow?.bounds).toEqual({ x: 522, y: 288, width: 300, height: 400 });
+	const place = { x: 522, y: 288, width: 300, height: 400 };
+	expect(manager.notePickerWindow?.bounds).toEqual(place);
+	const overlay = manager.mainWindow as FakeWindow;
+	const growTo = (height: number) => {
+		const { y, height: before } = overlay.bounds;
+		overlay.setBounds({ y: y + before - height, height });
+		overlay.events.emit("resized");
+	};
+	growTo(overlay.bounds.height + 100);
+	const higher = { ...place, y: 188 };
+	expect(manager.notePickerWindow?.bounds).toEqual(higher);
+	growTo(overlay.bounds.height - 100);
+	expect(manager.notePickerWindow?.bounds).toEqual(higher); // somebody is about to press a row
 	manager.hideNotePickerWindow();
 	await manager.showNotePickerWindow("Words that came late"); // whoever types elsewhere goes on
 	expect(manager.notePickerWindow).toMatchObject({ isVisible: true, isFocused: false });
