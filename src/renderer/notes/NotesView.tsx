@@ -9,7 +9,7 @@ import { GpuBanner } from "#renderer/catalogue/GpuBanner.tsx";
 import { getMissingWizardRoles } from "#renderer/catalogue/modelGate.ts";
 import { useSpeechReadiness } from "#renderer/catalogue/useSpeechReadiness.ts";
 import { findChatInput } from "#renderer/chat/composer/focusChatInput.ts";
-import { noteAskedNote } from "#renderer/dictation/askedNote.ts";
+import { findLatestPress, noteAskedNote } from "#renderer/dictation/askedNote.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
@@ -89,7 +89,7 @@ export default function NotesView() {
 	};
 	const openNewNote = () => {
 		keepKeys();
-		const askedAt = Date.now();
+		const askedAt = findLatestPress();
 		const now = performance.now();
 		const isDoubleClick = lastMade.current && now - lastMade.current.at < DOUBLE_CLICK_MS;
 		if (!isDoubleClick) lastMade.current = { at: now, note: makeNote() };
