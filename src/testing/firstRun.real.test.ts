@@ -125,8 +125,11 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 	expect(await until(letter.read, "words in the letter")).toBe(SENTENCE);
 
 	await app.main(({ made }) => made.windowManager.controlPanelWindow?.focus());
+	const page = (expression: string) => app.page("controlPanelWindow", expression);
+	await page("void (document.ariaNotify = (text) => { window.told = text; })");
 	await choose("Open Corvalen");
 	await isPanelOpen();
+	expect(await page("window.told")).toBe("Notes"); // to a screen reader
 	expect([await stored("agentName"), await stored("onboardingCurrentStep")]).toEqual(["Corvalen", null]);
 	await app.quit();
 	await start(app.home);

@@ -154,7 +154,7 @@ test("a server of one's own is in force from Next on, not before", async () => {
 	expect(await page("appBridge.getTextAgentCustomKey()")).toBe("own-key");
 });
 
-test("a provider needs its key, which is kept on leaving the field", async () => {
+test("a provider needs its key, which is typed where it is asked for, and kept on leaving the field", async () => {
 	await open({ role: "llm", source: "engine" });
 	await choose("Your own provider");
 	await choose("Next");
@@ -163,7 +163,7 @@ test("a provider needs its key, which is kept on leaving the field", async () =>
 	const canGoOn = () =>
 		page<boolean>("document.querySelector('section > footer .btn-primary').disabled === false");
 	expect(await canGoOn()).toBe(false);
-	await choose("Add API key");
+	await reach("Add API key");
 	await type("sk-typed");
 	await reach("GPT-5 Mini");
 	await until(canGoOn, "the way on");

@@ -271,11 +271,13 @@ test("what was only said in a note is found as well, and leads to its recordings
 	await press("ctrl+k");
 	await isFocused("[role=dialog] input");
 	await type("heron");
+	await panel("void (document.ariaNotify = (text) => { window.told = text; })");
 	await press("Return");
 	await until(() => panel("document.querySelector('.note-title').textContent === 'Pond'"));
 	await until(() =>
 		panel("document.querySelector('main').innerText.includes('A heron stands in the water')"),
 	);
+	expect(await panel("delete document.ariaNotify && window.told")).toBe("Pond"); // to a screen reader
 });
 
 test("a sentence is found where it was said, also when the note's summary has its words", async () => {
