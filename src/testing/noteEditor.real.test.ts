@@ -210,8 +210,23 @@ test("dictated words leave the clipboard to whoever moves a line meanwhile, and 
 	await type("cinnamon");
 	await until(async () => (await dictionary()).includes("cinnamon"), "a learned word");
 	const notice = `[...document.querySelectorAll(".toast")].find(({ textContent }) => textContent.includes("“cinnamon”"))`;
-	await until(() => shared.page("mainWindow", `${notice}?.querySelector(".btn").click() === undefined`), "Undo");
+	await until(
+		() => shared.page("mainWindow", `${notice}?.querySelector(".btn").click() === undefined`),
+		"Undo",
+	);
 	await expect.poll(dictionary).toEqual(before);
+	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
+});
+
+test("dictated words are parted from the next one, and a tidied-up list is a list", async () => {
+	const id = await openNote(shared, "Please ask today");
+	const say = (words: string) => shared.page("mainWindow", `appBridge.pasteText(${JSON.stringify(words)})`);
+	await press("End", "ctrl+Left");
+	await say("the tall gardener");
+	await isTyped(shared, "Please ask the tall gardener today");
+	await press("End", "Return");
+	await say("- milk\n- eggs");
+	await until(() => panel(shared, "document.querySelectorAll('.ProseMirror li').length === 2"), "a list");
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 

@@ -20,6 +20,13 @@ type Clipboard =
 /** Of what is being pasted. */
 let plainText = "";
 
+/** As if they came from the clipboard, which stays as it is. Answers whether the editor took them. */
+export function pasteWords(dom: HTMLElement, words: string): boolean {
+	const plain = new DataTransfer();
+	plain.setData("text/plain", words);
+	return !dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData: plain, cancelable: true }));
+}
+
 /** Plain text is read as Markdown, and what is copied leaves as such. */
 export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	handleDOMEvents: {
@@ -44,9 +51,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		const text = clipboardData?.getData("text/plain") ?? "";
 		if (!origin || (text.trim().includes("\n") && !/"mode":"(?:markdown|plaintext)"/.test(origin)))
 			return false;
-		const plain = new DataTransfer();
-		plain.setData("text/plain", text);
-		return !dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData: plain, cancelable: true }));
+		return pasteWords(dom, text);
 	},
 	clipboardTextParser: (plain, place, isLiteral, { state }) => {
 		const { schema } = place.doc.type;

@@ -1,6 +1,7 @@
 import type { Editor, EditorEvents, TiptapEditorHTMLElement } from "@tiptap/core";
 import { textBeforeCaret } from "#renderer/app/textBeforeCaret.ts";
 import { partTexts } from "#utils/insertion/partTexts.ts";
+import { pasteWords } from "./clipboard.ts";
 
 type Tell = (words: string, text: string) => void;
 
@@ -17,7 +18,7 @@ export function putWords(words: string, tell: Tell): boolean {
 	const editor = findText();
 	if (!editor || editor.view.composing) return false;
 	follow(editor, words, tell);
-	return editor.view.pasteText(partTexts(textBeforeCaret(), words));
+	return pasteWords(editor.view.dom, partTexts(textBeforeCaret(), words));
 }
 
 function follow(editor: Editor, words: string, tell: Tell): void {
