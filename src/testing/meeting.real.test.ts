@@ -262,8 +262,8 @@ test("the overlay doesn't hide the button that tries a recording again, but tell
 	engine.script({});
 });
 
-test("a page that loads again leaves what was said until then in the note", async () => {
-	const { openNote, pressBar, isRecording, words, panel } = meeting;
+test("a page that loads again leaves what was said until then in the note, into which the recording can go on", async () => {
+	const { openNote, pressBar, isRecording, words, shows, panel } = meeting;
 	const noteId = await openNote("Reloaded");
 	await pressBar();
 	await isRecording();
@@ -271,10 +271,14 @@ test("a page that loads again leaves what was said until then in the note", asyn
 	await panel("location.reload()");
 	expect(await words(noteId)).toMatchObject([{ text: HEARD }]);
 	await until(async () => !(await desk.microphone.isOpen()), "a closed microphone");
-	await until(
-		() => panel("document.querySelector('.toast')?.textContent.includes('interrupted')"),
-		"a notice",
-	);
+	await openNote("Something else");
+	const goOn =
+		"[...document.querySelectorAll('.toast button')].find((one) => one.textContent.includes('Reloaded'))";
+	await until(() => panel(`${goOn}?.click() === undefined && !${goOn}`), "a notice with the way on");
+	await shows("Reloaded");
+	await isRecording();
+	await pressBar();
+	await until(async () => !(await desk.microphone.isOpen()), "a closed microphone");
 });
 
 test("who stops a recording while it is announced isn't recorded", async () => {

@@ -68,7 +68,7 @@ export function startRecordings(
 		withoutEcho,
 		againMs: 20,
 	});
-	const interrupt = vi.fn<() => void>();
+	const interrupt = vi.fn<(noteId: number | null) => void>();
 	const kept = new KeptSessions({
 		...hub,
 		retranscription,

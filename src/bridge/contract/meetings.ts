@@ -33,8 +33,11 @@ export const meetings = domain({
 	stopRunningRecording: request("stop-running-recording", as<(id: number) => void>()),
 	/** To the window that records. */
 	onStopRecording: signal("stop-recording"),
-	/** A conversation was cut off by a crash. Asking takes it: it is told once, however late a window can. */
-	takeInterruptedRecording: request("take-interrupted-recording", as<() => boolean>()),
+	/** A conversation was cut off by a crash. Asking takes it: it is told once, however late a window can. Null without one. */
+	takeInterruptedRecording: request(
+		"take-interrupted-recording",
+		as<() => { noteId: number | null } | null>(),
+	),
 	onRecordingInterrupted: signal("recording-interrupted"),
 	/** For the overlay, since nobody looks at the window that records. Null once it is over. */
 	tellRecordingTrouble: send("tell-recording-trouble", as<(trouble: RecordingTrouble | null) => void>()),

@@ -63,8 +63,11 @@ export class MeetingRecorder {
 			inBackground(logger, "Showing a call", this._showCall(recordings));
 		const tellInterrupted = () =>
 			inBackground(logger, "Whether a recording was interrupted", async () => {
-				if (await this.main.takeInterruptedRecording())
-					showError({ ...captureError("notes.capture.interrupted"), code: INTERRUPTED_CODE });
+				const interrupted = await this.main.takeInterruptedRecording();
+				if (!interrupted) return;
+				const note = interrupted.noteId !== null && (await this.main.getNote(interrupted.noteId));
+				const recorded = note && !note.deleted_at ? note : undefined;
+				showError({ ...captureError("notes.capture.interrupted"), code: INTERRUPTED_CODE, recorded });
 			});
 		follow(useRunningRecordings.getState());
 		tellInterrupted();

@@ -27,6 +27,13 @@ export async function openNote(
 	await openWorkspace(offered.some(({ id }) => id === folderId) ? folderId : null);
 }
 
+/** Its recording was cut off. Whoever goes on with it hasn't asked for a place to dictate into. */
+export async function goOnRecording({ id, folder_id }: Pick<NoteItem, "id" | "folder_id">): Promise<void> {
+	const opened = openNote(id, folder_id, { isUnasked: true });
+	panel.requestRecording({ noteId: id, folderId: folder_id ?? 0, kind: "note", event: null });
+	await opened; // the recording doesn't wait for the list
+}
+
 /** In the open workspace, else in "Personal", else in the first one. */
 export async function createNote(main: Pick<AppBridge, "getFolders" | "saveNote">): Promise<NoteItem | null> {
 	const folders = await main.getFolders();

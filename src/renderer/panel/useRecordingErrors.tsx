@@ -1,13 +1,34 @@
 import { useEffect, useEffectEvent, useRef } from "react";
+import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { errorNotice } from "#renderer/dictation/dictationNotices.tsx";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { goOnRecording } from "#renderer/notes/noteRequests.ts";
 import { useTranscriptionJobs } from "#renderer/notes/recordings/useTranscriptionJobs.ts";
+import { Button } from "#renderer/ui/Button.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { RecordingTrouble } from "#types/meetings.ts";
 import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { shorten } from "#utils/lib/shorten.ts";
 
 const READING_MS = 10_000;
+/** Whoever has just started again looks around first. */
+const GOING_ON_MS = 60_000;
+const NAME_CHARS = 40;
+
+type RecordedNote = NonNullable<RecordingError["recorded"]>;
+/** Names the note: another one may be open, whose own button would lead the rest there. */
+function GoOnButton({ note, onPress }: { note: RecordedNote; onPress: () => void }) {
+	const { t } = useTranslation();
+	const name = shorten(note.title.trim() || t("dashboard.untitledNote"), NAME_CHARS);
+	return (
+		<Button size="sm" onClick={onPress}>
+			{`${t("notes.capture.recordInto")} · ${name}`}
+		</Button>
+	);
+}
 
 /** Says once what went wrong with a recording, with the way on. */
 export function useRecordingErrors(): void {
@@ -18,12 +39,22 @@ export function useRecordingErrors(): void {
 	const lasting = useRef(new Map<RecordingError, { id: string; there: RecordingTrouble | null }>());
 	const { retranscribe } = useTranscriptionJobs();
 	const show = useEffectEvent((shown: RecordingError) => {
-		const { transcriptionId, rawMessage } = shown;
+		const { transcriptionId, rawMessage, recorded } = shown;
 		const retry = async () => {
 			if (transcriptionId) await retranscribe(transcriptionId);
 			return true;
 		};
-		const notice = errorNotice(shown, bridge, toast, retry);
+		const goOn = (note: RecordedNote) => () => {
+			dismiss(id);
+			inBackground(logger, "Going on with a recording", goOnRecording(note));
+		};
+		const notice = {
+			...errorNotice(shown, bridge, toast, retry),
+			...(recorded && {
+				action: <GoOnButton note={recorded} onPress={goOn(recorded)} />,
+				duration: GOING_ON_MS,
+			}),
+		};
 		const isLasting = useMeetingRecordingStore.getState().troubles.includes(shown);
 		const duration = isLasting ? 0 : (notice.duration ?? READING_MS);
 		const id = toast({ ...notice, detail: notice.detail ?? rawMessage, duration });

@@ -1,4 +1,5 @@
 import type { StreamingFailure } from "#types/speech.ts";
+import type { NoteItem } from "#types/store.ts";
 import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 
@@ -21,6 +22,8 @@ export interface RecordingError {
 	rawMessage?: string;
 	/** Words that were heard and are delivered nowhere. */
 	spokenText?: string;
+	/** The note whose recording was cut off, which can go on. */
+	recorded?: Pick<NoteItem, "id" | "title" | "folder_id">;
 	/** Which engine failed. */
 	role?: EngineRole;
 	/** The words are there already, or come all the same. */

@@ -82,7 +82,7 @@ test("every window knows what is recorded into which note, also after a crash, a
 	await stop(overlay);
 	panel.events.emit("process-gone", { reason: "crashed", exitCode: 1 });
 	expect(told().slice(2)).toEqual([[note], []]);
-	expect([1, 2].map(() => handlers.takeInterruptedRecording())).toEqual([true, false]); // whoever speaks on must know
+	expect([1, 2].map(() => handlers.takeInterruptedRecording())).toEqual([{ noteId: 7 }, null]); // whoever speaks on must know
 	await start(overlay); // a new one
 	expect(handlers.getRunningRecordings()).toMatchObject([{ isConversation: false }]);
 });

@@ -93,7 +93,7 @@ export class KeptSessions {
 		const { transcriptionId = null, transcriptionOptions } = session;
 		if (transcriptionId === null) return; // the store can't take it now
 		const wasStopped = known !== undefined || endedAt !== undefined;
-		if (!wasStopped && !this._goesOn(noteId)) this.needs.runningRecordings.interrupt();
+		if (!wasStopped && !this._goesOn(noteId)) this.needs.runningRecordings.interrupt(noteId);
 		retranscription.queue.enqueue({
 			transcriptionId,
 			noteId,

@@ -12,7 +12,7 @@ interface Begun {
 export class RunningRecordings {
 	private readonly begun = new Map<ShellPage, Begun>();
 	private latestId = 0;
-	private isInterrupted = false;
+	private interrupted: { noteId: number | null } | null = null;
 	/** For the end of what is recorded. */
 	private waiting: (() => void)[] = [];
 
@@ -41,7 +41,7 @@ export class RunningRecordings {
 		const recording = { ...about, id: ++this.latestId, startedAt: Date.now() };
 		const unwatch = onPageGone(page, () => {
 			onGone();
-			if (about.isConversation) this.interrupt();
+			if (about.isConversation) this.interrupt(about.noteId);
 		});
 		this.begun.set(page, { recording, unwatch });
 		this._tell();
@@ -64,14 +64,14 @@ export class RunningRecordings {
 	}
 
 	/** By a crash, now or in the last run. Whoever speaks on has to know. */
-	interrupt(): void {
-		this.isInterrupted = true;
+	interrupt(noteId: number | null): void {
+		this.interrupted = { noteId };
 		this.windows.broadcast("recording-interrupted");
 	}
-	takeInterrupted(): boolean {
-		const { isInterrupted } = this;
-		this.isInterrupted = false;
-		return isInterrupted;
+	takeInterrupted(): { noteId: number | null } | null {
+		const { interrupted } = this;
+		this.interrupted = null;
+		return interrupted;
 	}
 
 	private _tell(): void {
