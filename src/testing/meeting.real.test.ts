@@ -273,8 +273,8 @@ test("a page that loads again leaves what was said until then in the note, into 
 	await until(async () => !(await desk.microphone.isOpen()), "a closed microphone");
 	await openNote("Something else");
 	const goOn =
-		"[...document.querySelectorAll('.toast button')].find((one) => one.textContent.includes('Reloaded'))";
-	await until(() => panel(`${goOn}?.click() === undefined && !${goOn}`), "a notice with the way on");
+		"[...document.querySelectorAll('.toast')].find((one) => one.textContent.includes('Reloaded'))?.querySelector('.btn')";
+	await until(() => panel(`${goOn}?.click() ?? ${goOn} !== undefined`), "a notice with the way on");
 	await shows("Reloaded");
 	await isRecording();
 	await pressBar();

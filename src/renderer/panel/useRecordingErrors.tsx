@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from "react";
-import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { errorNotice } from "#renderer/dictation/dictationNotices.tsx";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
@@ -8,6 +8,7 @@ import { goOnRecording } from "#renderer/notes/noteRequests.ts";
 import { useTranscriptionJobs } from "#renderer/notes/recordings/useTranscriptionJobs.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { RecordingTrouble } from "#types/meetings.ts";
 import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -17,18 +18,6 @@ const READING_MS = 10_000;
 /** Whoever has just started again looks around first. */
 const GOING_ON_MS = 60_000;
 const NAME_CHARS = 40;
-
-type RecordedNote = NonNullable<RecordingError["recorded"]>;
-/** Names the note: another one may be open, whose own button would lead the rest there. */
-function GoOnButton({ note, onPress }: { note: RecordedNote; onPress: () => void }) {
-	const { t } = useTranslation();
-	const name = shorten(note.title.trim() || t("dashboard.untitledNote"), NAME_CHARS);
-	return (
-		<Button size="sm" onClick={onPress}>
-			{`${t("notes.capture.recordInto")} · ${name}`}
-		</Button>
-	);
-}
 
 /** Says once what went wrong with a recording, with the way on. */
 export function useRecordingErrors(): void {
@@ -44,17 +33,8 @@ export function useRecordingErrors(): void {
 			if (transcriptionId) await retranscribe(transcriptionId);
 			return true;
 		};
-		const goOn = (note: RecordedNote) => () => {
-			dismiss(id);
-			inBackground(logger, "Going on with a recording", goOnRecording(note));
-		};
-		const notice = {
-			...errorNotice(shown, bridge, toast, retry),
-			...(recorded && {
-				action: <GoOnButton note={recorded} onPress={goOn(recorded)} />,
-				duration: GOING_ON_MS,
-			}),
-		};
+		const failure = errorNotice(shown, bridge, toast, retry);
+		const notice = recorded ? withWayOn(failure, recorded, () => dismiss(id)) : failure;
 		const isLasting = useMeetingRecordingStore.getState().troubles.includes(shown);
 		const duration = isLasting ? 0 : (notice.duration ?? READING_MS);
 		const id = toast({ ...notice, detail: notice.detail ?? rawMessage, duration });
@@ -84,4 +64,27 @@ export function useRecordingErrors(): void {
 		addEventListener("focus", readHere);
 		return () => removeEventListener("focus", readHere);
 	}, []);
+}
+
+/** Names the note: another one may be open, whose own button would lead the rest there. */
+function withWayOn(
+	notice: ToastOptions,
+	note: NonNullable<RecordingError["recorded"]>,
+	close: () => void,
+): ToastOptions {
+	const goOn = () => {
+		close();
+		inBackground(logger, "Going on with a recording", goOnRecording(note));
+	};
+	const name = shorten(note.title.trim() || i18n.t("dashboard.untitledNote"), NAME_CHARS);
+	return {
+		...notice,
+		title: `${notice.title} · ${name}`,
+		duration: GOING_ON_MS,
+		action: (
+			<Button size="sm" onClick={goOn}>
+				{i18n.t("notes.capture.recordInto")}
+			</Button>
+		),
+	};
 }
