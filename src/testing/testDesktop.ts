@@ -24,6 +24,8 @@ export async function until<T>(check: () => T | Promise<T>, what = check.toStrin
 	}
 }
 
+/** Whoever misses the signal to end would keep all tests waiting. */
+const END_LIMIT_MS = 5000;
 let screens = 0;
 /**
  * Each process of tests has a hundred numbers of its own. None is used twice in a row: a screen that ends would take the
@@ -72,7 +74,12 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 			() =>
 				new Promise<void>((resolve) => {
 					if (child.exitCode !== null || child.signalCode !== null) return resolve();
-					child.once("exit", () => resolve()).kill();
+					const limit = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
+					child.once("exit", () => {
+						clearTimeout(limit);
+						resolve();
+					});
+					child.kill();
 				}),
 		);
 		return child;
