@@ -59,8 +59,8 @@ export async function processNoteFormatting(
 		const answer = await needs.localReasoning.processText(text, model, asked, signal);
 		return readCompletion(answer, model);
 	}
-	const { label = provider, text: access } = findProvider(provider) ?? {};
-	if (access?.wire === "enterprise") {
+	const { label = provider, text: engine } = findProvider(provider) ?? {};
+	if (engine?.wire === "enterprise") {
 		const config = enterpriseConfig(provider, preferences, needs);
 		const { supportsTemperature } = getOpenAiApiConfig(model);
 		const access = { ...config, ...asked, supportsTemperature };

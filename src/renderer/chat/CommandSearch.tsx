@@ -73,11 +73,11 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 	);
 	// A note may have been found by its summary, whose words nobody finds in its text
 	const isWritten = findsTyped(query);
-	const written = (found ?? []).filter(({ title, content }) =>
-		isWritten(`${title}\n${stripBrewChipsFromContent(content)}`),
-	);
 	const spoken = (said.found ?? [])
-		.filter(({ id }) => !written.some((note) => note.id === id))
+		.filter(({ id }) => {
+			const note = found?.find((one) => one.id === id);
+			return !note || !isWritten(`${note.title}\n${stripBrewChipsFromContent(note.content)}`);
+		})
 		.map((note) => ({
 			id: `said-${note.id}`,
 			title: note.title,

@@ -65,7 +65,8 @@ export class MeetingRecorder {
 			inBackground(logger, "Whether a recording was interrupted", async () => {
 				const interrupted = await this.main.takeInterruptedRecording();
 				if (!interrupted) return;
-				const note = interrupted.noteId !== null && (await this.main.getNote(interrupted.noteId));
+				const { noteId } = interrupted;
+				const note = noteId === null ? null : await this.main.getNote(noteId).catch(() => null); // it is told all the same
 				const recorded = note && !note.deleted_at ? note : undefined;
 				showError({ ...captureError("notes.capture.interrupted"), code: INTERRUPTED_CODE, recorded });
 			});

@@ -36,9 +36,9 @@ export function readKeptSettings(
 	env: Readonly<Record<string, string | undefined>>,
 ): KeptSettings {
 	const early = {
-		localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER,
-		whisperModel: env.LOCAL_WHISPER_MODEL,
-		parakeetModel: env.PARAKEET_MODEL,
+		localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER || undefined,
+		whisperModel: env.LOCAL_WHISPER_MODEL || undefined,
+		parakeetModel: env.PARAKEET_MODEL || undefined,
 	};
 	const values: Record<string, unknown> = { ...early, ...stored };
 	const entries = Object.entries(KEPT_SETTINGS).map(([name, initial]) => {

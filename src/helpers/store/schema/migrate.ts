@@ -96,10 +96,8 @@ export const isIndexed = (db: Database): boolean =>
 
 /** The steps behind this one make it anew and fill it. An index with the same words only gets the new view and triggers. */
 function dropOlderSearchIndex(db: Database): void {
-	const view =
-		db.prepare<[], { sql: string }>("SELECT sql FROM sqlite_master WHERE name = 'notes_searched'").get()
-			?.sql ?? "";
-	if (view === `CREATE VIEW ${SEARCHED_NOTES}`) return;
+	const view = viewOf(db) ?? "";
+	if (view === OUR_VIEW) return;
 	db.exec(`
 		DROP TRIGGER IF EXISTS notes_fts_insert;
 		DROP TRIGGER IF EXISTS notes_fts_update;
