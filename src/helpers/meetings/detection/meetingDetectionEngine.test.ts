@@ -277,12 +277,36 @@ test.each(["auto", "prompt"] as const)(
 	},
 );
 
-test("of two meetings that are marked for it and begin together the second is offered as soon as the first is recorded", async () => {
-	const { addEvent, begin, record, offer, notes } = desk;
-	for (const id of ["a", "b"]) await begin(addEvent(id, 0), "auto");
+test("of meetings that are marked for it and begin together the others are offered once each as soon as the first is recorded", async () => {
+	const { engine, addEvent, begin, record, pass, offer, notes } = desk;
+	for (const id of ["a", "b", "c"]) await begin(addEvent(id, 0), "auto");
 	expect(offer()).toBeNull(); // nobody could stop the first one yet
-	record(true, "controlPanel", notes()[0]!.id);
+	const [note] = notes();
+	record(true, "controlPanel", note!.id);
+	await begin(desk.store.getCalendarEventById("a")!, "auto"); // marked once more
+	await pass(2500);
 	expect(offer()?.key).toBe("b");
+	await engine.handleNotificationResponse("calendar:b", "dismiss");
+	await pass(2500);
+	expect(offer()?.key).toBe("c");
+	await pass(MINUTE);
+	expect(offer()).toBeNull();
+	record(false);
+	record(true, "controlPanel", note!.id); // after a break
+	await pass(MINUTE);
+	expect(offer()).toBeNull();
+});
+
+test("the question about a meeting goes once its note is recorded into: a late yes would end that", async () => {
+	const { engine, addEvent, begin, record, pass, offer, notes, runningRecordings } = desk;
+	await engine.joinCalendarMeeting(addEvent("a", 0).id);
+	await begin(desk.store.getCalendarEventById("a")!, "prompt"); // after a crash
+	await pass(MINUTE);
+	expect(offer()?.key).toBe("a");
+	const stop = vi.spyOn(runningRecordings, "stop");
+	record(true, "controlPanel", notes()[0]!.id);
+	await engine.handleNotificationResponse("calendar:a", "start");
+	expect([offer(), stop.mock.calls.length]).toEqual([null, 0]);
 });
 
 test("whoever quits has stopped the recording of a meeting, and perhaps of one that began meanwhile", async () => {

@@ -53,7 +53,7 @@ interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastTo
 	log?: Log;
 }
 type ActiveDetection = NoticedMeeting & {
-	/** What its notice offers to record. */
+	/** What its notice offers to record; missing until it was offered. */
 	event?: MeetingEvent;
 	/** While something else was still recorded, which ends before it. */
 	isAccepted?: boolean;
@@ -108,11 +108,10 @@ export class MeetingDetectionEngine {
 		this.rest = undefined;
 	}
 
-	/** Of meetings that begin together one is recorded: whoever is in another one would have it in this one's note. */
 	onConversationBegin(noteId: number | null): void {
 		const recorded = this._plannedFor(noteId);
-		const other = this._queuedMeetings().find(({ event }) => event.id !== recorded);
-		if (recorded && other && !this.isAsking) this._offer(other.id);
+		if (recorded) this._retire(`calendar:${recorded}`); // a "yes" to its question would end this recording
+		this._goOn();
 	}
 	/** `ended` is missing when none had begun, as after a start that failed. `isStopped`: its window hasn't just gone. */
 	onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording, isStopped = false): void {
@@ -135,6 +134,9 @@ export class MeetingDetectionEngine {
 	/** The planned meeting that a note belongs to. */
 	private _plannedFor(noteId: number | null): string | null {
 		return (noteId !== null && this.needs.databaseManager.getNote(noteId)?.calendar_event_id) || null;
+	}
+	private get recordedMeeting(): string | null {
+		return this._plannedFor(this.needs.runningRecordings.findConversation()?.noteId ?? null);
 	}
 	private get accepted(): string | undefined {
 		return this.queued.find((id) => this.detections.get(id)?.isAccepted);
@@ -187,7 +189,7 @@ export class MeetingDetectionEngine {
 		if (this.isBusy || this.isAsking) this.queued.push(id);
 		if (this.isAsking) return;
 		// Who goes from one planned meeting into the next would have both in the first one's note.
-		const recorded = this._plannedFor(this.needs.runningRecordings.findConversation()?.noteId ?? null);
+		const recorded = this.recordedMeeting;
 		if (!this.isBusy || (recorded && recorded !== event.id)) this._offer(id);
 	}
 
@@ -198,7 +200,7 @@ export class MeetingDetectionEngine {
 	private async _takeUpQueued(): Promise<void> {
 		this.rest = undefined;
 		if (!this.needs.runningRecordings.findConversation()) this.recorder = null; // it never came
-		if (this.isRecording) return; // its end leads here again
+		if (this.isRecording) return this._offerOther(); // its end leads here again
 		const { accepted } = this;
 		if (accepted) return this.handleNotificationResponse(accepted, "start");
 
@@ -213,6 +215,15 @@ export class MeetingDetectionEngine {
 			await this._recordMeeting(next.event, "calendar-auto");
 		} else if (next) this._offer(next.id);
 		else if (call && !this.isAsking) this._offer(call);
+	}
+	/** Of meetings that begin together one is recorded: whoever is in another one would have it in this one's note. Each is offered once meanwhile. */
+	private _offerOther(): void {
+		const recorded = this.recordedMeeting;
+		if (!recorded || this.isAsking || this.accepted) return;
+		const isNew = ({ id, event }: { id: string; event: CalendarEvent }) =>
+			event.id !== recorded && !this.detections.get(id)?.event;
+		const other = this._queuedMeetings().find(isNew);
+		if (other) this._offer(other.id);
 	}
 	/** Those that go on and are still marked. */
 	private _queuedMeetings() {
@@ -253,7 +264,8 @@ export class MeetingDetectionEngine {
 	}
 	/** To the next question, which may not take a click that was meant for this one. */
 	private _goOn(): void {
-		if (this.queued.length > 0 && !this.isBusy) this._restFor(REST_MS);
+		const isFree = !this.isBusy || this.needs.runningRecordings.findConversation();
+		if (this.queued.length > 0 && isFree) this._restFor(REST_MS);
 	}
 
 	/** Whoever doesn't answer doesn't want to be asked. Other planned meetings have been asked for. */
