@@ -14,6 +14,7 @@ import {
 } from "#renderer/notes/notesStore.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { panel } from "#renderer/windows/panelStore.ts";
+import type { CalendarEvent } from "#types/calendar.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem, WorkspaceItem } from "#types/store.ts";
 import { listenForRequests } from "./panelRequests.ts";
@@ -54,7 +55,16 @@ function open({ presses = 0, meeting = null as MeetingNoteNavigation | null } = 
 				tell = callback;
 				return () => {};
 			},
-			getNote: async (id) => (id < 3 ? ({ id, folder_id: 4, deleted_at: null } as NoteItem) : null),
+			getNote: async (id) =>
+				id < 3
+					? ({
+							id,
+							folder_id: 4,
+							deleted_at: null,
+							calendar_event_id: id === 1 ? "standup" : null,
+						} as NoteItem)
+					: null,
+			gcalGetEvent: async () => ({ success: true, event: { end_time: meetingEnd } as CalendarEvent }),
 			getFolders: async () => folders,
 			saveNote,
 			snapToMeetingMode,
@@ -62,6 +72,7 @@ function open({ presses = 0, meeting = null as MeetingNoteNavigation | null } = 
 	);
 	for (let press = 0; press < presses; press++) tell();
 }
+let meetingEnd = "2020-01-01T10:00:00Z";
 const asked = () => vi.waitFor(() => expect(requestRecording).toHaveBeenCalled());
 
 beforeEach(() => {
@@ -85,13 +96,15 @@ test("two presses while the window loads make one new note in Personal", async (
 	expect(getActiveNoteIdValue()).toBe(9);
 });
 
-const inNotes = { openNote: 1 as number | null, target: 2, isElsewhere: false };
+const inNotes = { openNote: 1 as number | null, target: 2, isElsewhere: false, end: meetingEnd };
 test.each([
 	["the note that dictated words go into", {}, 2],
+	["the open note, while its meeting goes on", { end: "2099-01-01T10:00:00Z" }, 1],
 	["the open note, when that one is gone", { target: 7 }, 1],
 	["a new note, when another view is open then", { target: 7, isElsewhere: true }, 9],
 ])("the hotkey records into %s", async (_case, change, expected) => {
-	const { openNote, target, isElsewhere } = { ...inNotes, ...change };
+	const { openNote, target, isElsewhere, end } = { ...inNotes, ...change };
+	meetingEnd = end;
 	setActiveNoteId(openNote);
 	useSettingsStore.setState({ dictationTargetNoteId: target });
 	if (isElsewhere) panel.show("chat");

@@ -29,6 +29,7 @@ type RequestsBridge = Pick<
 	| "getNote"
 	| "getFolders"
 	| "saveNote"
+	| "gcalGetEvent"
 >;
 
 /**
@@ -82,7 +83,12 @@ async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNaviga
 	if (trigger === "hotkey" && isBesideTheCall) await main.snapToMeetingMode();
 }
 
-/** Ends a recording, or begins one in dictation's target, else the open note, else a new one. */
+async function isMeetingOn(main: RequestsBridge, eventId: string): Promise<boolean> {
+	const answer = await main.gcalGetEvent(eventId).catch(() => null);
+	return Date.parse(answer?.event?.end_time ?? "") > Date.now();
+}
+
+/** Ends a recording, or begins one in the open note of a meeting, else dictation's target, else the open note, else a new one. */
 async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 	const { isAnnouncing, isRecording } = useMeetingRecordingStore.getState();
 	if (isAnnouncing || isRecording) return meetingRecorder.stopRecording();
@@ -93,9 +99,11 @@ async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 		wanted.map(async (id) => (await main.getNote(id).catch(() => null)) ?? null),
 	);
 	const existing = found.filter((note): note is NoteItem => Boolean(note && !note.deleted_at));
+	const eventId = existing.find(({ id }) => id === openNoteId)?.calendar_event_id;
 	const target = resolveRecordHotkeyTarget({
 		dictationTargetNoteId,
 		openNoteId,
+		isMeetingOpen: Boolean(eventId && (await isMeetingOn(main, eventId))),
 		existingIds: new Set(existing.map(({ id }) => id)),
 	});
 	const note =
