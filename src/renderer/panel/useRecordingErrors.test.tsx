@@ -5,6 +5,7 @@ import { expect, test, vi } from "vitest";
 import type { MeetingRecordingState } from "#renderer/meetings/meetingRecordingStore.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import type { RecordingTrouble } from "#types/meetings.ts";
+import type { NoteItem } from "#types/store.ts";
 import { captureError } from "#utils/meetings/captureErrors.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -53,6 +54,12 @@ test("of two troubles each is told until it is over, and in the overlay only unt
 	await set({ error: captureError("notes.capture.interrupted") }); // stands for some seconds only
 	expect(inOverlay).not.toBeNull();
 	await readHere();
+	expect([told().length, inOverlay]).toEqual([1, null]);
+
+	const recorded = { id: 1, title: "Budget" } as NoteItem;
+	await set({ error: { ...captureError("notes.capture.interrupted"), recorded } });
+	expect(told()).toContain("The recording was interrupted · Budget");
+	await set({ isAnnouncing: true }); // by another way than its button
 	expect([told().length, inOverlay]).toEqual([1, null]);
 	await act(async () => root.unmount());
 });

@@ -23,7 +23,10 @@ const NAME_CHARS = 40;
 export function useRecordingErrors(): void {
 	const error = useMeetingRecordingStore((state) => state.error);
 	const troubles = useMeetingRecordingStore((state) => state.troubles);
+	const isRecorded = useMeetingRecordingStore((state) => state.isAnnouncing || state.isRecording);
 	const { toast, dismiss } = useToast();
+	/** The notice whose button goes on with a recording that was cut off. */
+	const wayOn = useRef("");
 	/** Notices that stay for as long as their trouble, with what the overlay says of it. */
 	const lasting = useRef(new Map<RecordingError, { id: string; there: RecordingTrouble | null }>());
 	const { retranscribe } = useTranscriptionJobs();
@@ -38,6 +41,7 @@ export function useRecordingErrors(): void {
 		const isLasting = useMeetingRecordingStore.getState().troubles.includes(shown);
 		const duration = isLasting ? 0 : (notice.duration ?? READING_MS);
 		const id = toast({ ...notice, detail: notice.detail ?? rawMessage, duration });
+		if (recorded) wayOn.current = id;
 		// Whoever is in a call looks elsewhere. The main process knows whether somebody can read it here.
 		const { title, description, action } = notice;
 		const there = { title, description, duration, hasButton: Boolean(action) };
@@ -47,6 +51,12 @@ export function useRecordingErrors(): void {
 	useEffect(() => {
 		if (error) show(error);
 	}, [error]);
+	useEffect(() => {
+		if (!isRecorded || !wayOn.current) return;
+		dismiss(wayOn.current); // somebody has gone on by another way: the button would begin one more
+		wayOn.current = "";
+		bridge.tellRecordingTrouble(null);
+	}, [isRecorded, dismiss]);
 	useEffect(() => {
 		const over = [...lasting.current].filter(([trouble]) => !troubles.includes(trouble));
 		if (over.length === 0) return;
