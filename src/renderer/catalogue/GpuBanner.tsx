@@ -8,31 +8,30 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
 import { panel } from "#renderer/windows/panelStore.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
-import { findGpuOffer, type GpuOffer } from "./gpuOffer.ts";
+import { findGpuOffer } from "./gpuOffer.ts";
 
 const DISMISSED = "gpuBannerDismissedUnified";
 
-/** Offers the faster engines once; "Not now" holds for good. */
+/** Offers a faster engine once; "Not now" holds for good. */
 export function GpuBanner() {
 	const { t } = useTranslation();
 	const { showGpuVulkanBanner } = usePlatformCapabilities().capabilities.ui;
 	const [isDismissed, setIsDismissed] = useState(() => localStorage.getItem(DISMISSED) === "true");
-	const [offer, setOffer] = useState<GpuOffer | null>(null);
+	const [isOffered, setIsOffered] = useState(false);
 	const isWhisper = useSettingsStore((settings) => whoHears(settings).route === "whisper");
-	const useCleanupModel = useSettingsStore((settings) => settings.useCleanupModel);
 	const isAsked = showGpuVulkanBanner && !isDismissed;
 	useEffect(() => {
 		if (!isAsked) return;
 		let isGone = false;
-		void findGpuOffer(bridge, { isWhisper, useCleanupModel }).then((found) => {
-			if (!isGone) setOffer(found);
+		void findGpuOffer(bridge, isWhisper).then((found) => {
+			if (!isGone) setIsOffered(found);
 		});
 		return () => {
 			isGone = true;
 		};
-	}, [isAsked, isWhisper, useCleanupModel]);
+	}, [isAsked, isWhisper]);
 
-	if (!isAsked || !(offer?.speech || offer?.text)) return null;
+	if (!isAsked || !isOffered) return null;
 	const dismiss = () => {
 		localStorage.setItem(DISMISSED, "true");
 		setIsDismissed(true);
@@ -46,10 +45,7 @@ export function GpuBanner() {
 					<Button size="sm" look="quiet" onClick={dismiss}>
 						{t("controlPanel.gpu.dismissButton")}
 					</Button>
-					<Button
-						size="sm"
-						onClick={() => panel.openSettings(`modelSelection:${offer.speech ? "stt" : "llm"}`)}
-					>
+					<Button size="sm" onClick={() => panel.openSettings("modelSelection:stt")}>
 						{t("controlPanel.gpu.enableButton")}
 					</Button>
 				</>

@@ -16,22 +16,31 @@ const machine = (gib: number): Partial<AppBridge> => ({
 			freeDiskBytes: Number.POSITIVE_INFINITY,
 		}) as MachineProfile,
 });
-const nvidia = {
-	getCudaWhisperStatus: async () => ({ gpuInfo: { hasNvidiaGpu: true } }),
-} as unknown as Partial<AppBridge>;
-const vulkan = (supported: boolean) =>
+/** `downloaded`: the engine that uses the card. */
+const nvidia = (downloaded: boolean) =>
+	({
+		getCudaWhisperStatus: async () => ({ downloaded, gpuInfo: { hasNvidiaGpu: true } }),
+	}) as unknown as Partial<AppBridge>;
+const vulkan = (downloaded: boolean) =>
 	({
 		detectVulkanGpu: async () => ({ available: true }),
-		getLlamaVulkanStatus: async () => ({ supported }),
+		getLlamaVulkanStatus: async () => ({ supported: true, downloaded }),
 	}) as unknown as Partial<AppBridge>;
 
 test.each<[string, Platform, Partial<AppBridge>, string, string]>([
 	["a Mac", "darwin", vulkan(true), "mac", "mac"],
-	["an NVIDIA card", "win32", nvidia, "noAccelerator", "nvidiaGpu"],
+	["an NVIDIA card", "win32", nvidia(true), "noAccelerator", "nvidiaGpu"],
+	["an NVIDIA card without an engine for it", "win32", nvidia(false), "noAccelerator", "noAccelerator"],
 	["another card", "linux", vulkan(true), "noAccelerator", "vulkanGpu"],
 	["another card without an engine for it", "linux", vulkan(false), "noAccelerator", "noAccelerator"],
 	["probes that fail", "linux", {}, "noAccelerator", "noAccelerator"],
-	["a card beside too little memory", "win32", { ...nvidia, ...machine(4) }, "noAccelerator", "lowMemory"],
+	[
+		"a card beside too little memory",
+		"win32",
+		{ ...nvidia(true), ...machine(4) },
+		"noAccelerator",
+		"lowMemory",
+	],
 ])("%s: a complete advice at once, then a better one", async (_case, platform, members, first, last) => {
 	await openTestWindow({ getPlatform: () => platform, ...members });
 	const { useMachineRecommendation } = await import("./useMachineRecommendation.ts");

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { CUDA_WHISPER_RELEASE } from "#config/engineBuilds.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { adviseCloudFallback } from "#utils/catalogue/grading/cloudFallbackAdvice.ts";
@@ -24,16 +25,17 @@ export interface MachineRecommendation {
 	isRefining: boolean;
 }
 
-/** A question that fails is one without a card. */
+/** One that an engine here can use. A question that fails is one without a card. */
 async function findGpu(): Promise<"nvidiaGpu" | "vulkanGpu" | null> {
 	const cuda = await settle(bridge.getCudaWhisperStatus());
-	if ("gpuInfo" in cuda && cuda.gpuInfo.hasNvidiaGpu) return "nvidiaGpu";
+	const hasEngine = CUDA_WHISPER_RELEASE !== "" || ("downloaded" in cuda && cuda.downloaded);
+	if (hasEngine && "gpuInfo" in cuda && cuda.gpuInfo.hasNvidiaGpu) return "nvidiaGpu";
 	if (getCachedPlatform() === "darwin") return null;
 	const [gpu, engine] = await Promise.all([
 		settle(bridge.detectVulkanGpu()),
 		settle(bridge.getLlamaVulkanStatus()),
 	]);
-	return "available" in gpu && gpu.available && "supported" in engine && engine.supported
+	return "available" in gpu && gpu.available && "downloaded" in engine && engine.downloaded
 		? "vulkanGpu"
 		: null;
 }
