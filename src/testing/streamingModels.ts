@@ -16,6 +16,8 @@ export interface StreamedStep {
 	error?: string;
 	/** It had more to say than it may at once. Only `chat/completions` tells. */
 	isCut?: boolean;
+	/** What it says that it has read, where it is asked for that. */
+	readTokens?: number;
 	/** The service lets it say no more. */
 	isFiltered?: boolean;
 	/** In place of an answer, in a form of the server's own. */
@@ -182,7 +184,8 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			}
 			reply.writeHead(200, { "Content-Type": "text/event-stream" });
 			const answered = wire.events({ text, calls, isCut, isFiltered }, `call${asked.length}`);
-			const events = sends ? [sends] : answered;
+			const usage = { choices: [], usage: { prompt_tokens: step.readTokens, completion_tokens: 1 } };
+			const events = [...(sends ? [sends] : answered), ...(step.readTokens ? [usage] : [])];
 			const missing = breaksOff || crashes ? 2 : Number(hangs === true);
 			for (const event of events.slice(0, events.length - missing)) {
 				const { type } = event as { type?: string };

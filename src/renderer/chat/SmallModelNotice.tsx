@@ -9,7 +9,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
 import { serverName } from "#utils/catalogue/ownServer.ts";
-import { isSmallLocalModel, isToolCapableModel } from "#utils/chat/agentModels.ts";
+import { isOfferedTools, isSmallLocalModel } from "#utils/chat/agentModels.ts";
 import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { chooseModel } from "./chooseModel.ts";
 import { useStoredValue } from "./live/useStoredValue.ts";
@@ -40,7 +40,7 @@ export function SmallModelNotice() {
 					address
 						? t("chat.harness.smallModel.serverBody", { server: serverName(address) })
 						: t("chat.harness.smallModel.body"),
-					isToolCapableModel(model) ? "" : t("chat.harness.smallModel.readOnly"),
+					isOfferedTools(reader) ? "" : t("chat.harness.smallModel.readOnly"),
 				)}
 			</p>
 			<Button size="sm" onClick={() => chooseModel("llm")}>

@@ -14,10 +14,19 @@ export const modelSizeBillions = (modelId: string): number =>
 /** Smaller ones call tools that don't exist, or never stop calling them. */
 export const isToolCapableModel = (modelId: string): boolean =>
 	FAMILIES_WITH_TOOLS.test(modelId) && modelSizeBillions(modelId) >= FEWEST_BILLIONS_FOR_TOOLS;
+/** Servers name their models as they like, and refuse tools where a model has no use for them. */
+export function isOfferedTools({ provider, model }: TextReader): boolean {
+	if (provider === "local") return isToolCapableModel(model);
+	const billions = modelSizeBillions(model);
+	return provider !== "lan" || billions === 0 || billions >= FEWEST_BILLIONS_FOR_TOOLS;
+}
 
 /** Whether notes stay on this computer, or with the user's own server, when the agent reads them. */
-export const isOnDeviceTextAgent = ({ provider, model }: TextReader): boolean =>
-	model !== "" && ["local", "lan"].includes(provider);
-export const isSmallLocalModel = (reader: TextReader): boolean =>
-	isOnDeviceTextAgent(reader) &&
-	(!isToolCapableModel(reader.model) || modelSizeBillions(reader.model) < SMALL_BELOW_BILLIONS);
+export const isOnDeviceTextAgent = ({ provider, model, address }: TextReader): boolean =>
+	provider === "lan" ? address !== "" : provider === "local" && model !== "";
+export function isSmallLocalModel(reader: TextReader): boolean {
+	if (!isOnDeviceTextAgent(reader)) return false;
+	if (reader.provider === "local" && !isToolCapableModel(reader.model)) return true;
+	const billions = modelSizeBillions(reader.model);
+	return billions > 0 && billions < SMALL_BELOW_BILLIONS;
+}

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isOnDeviceTextAgent, isSmallLocalModel, isToolCapableModel } from "./agentModels.ts";
+import { isOfferedTools, isOnDeviceTextAgent, isSmallLocalModel, isToolCapableModel } from "./agentModels.ts";
 import { fitAgentContext, type HarnessMessage, toolResultBudgetChars } from "./harnessBudget.ts";
 import { parseToolArgs, takeToolArgs, toolCallKey, toolResultLabel } from "./toolArgs.ts";
 
@@ -89,6 +89,16 @@ test.each([
 ])("%s", (model, canCallTools, isSmall) => {
 	expect(isToolCapableModel(model)).toBe(canCallTools);
 	expect(isSmallLocalModel({ provider: "local", model, address: "" })).toBe(isSmall);
+});
+test.each([
+	["mistral-small3.2:24b", true, false],
+	["llama3.1", true, false],
+	["", true, false],
+	["qwen3:4b", true, true],
+	["phi3:3.8b", false, true],
+])("%s on a server of one's own", (model, canCallTools, isSmall) => {
+	const reader = { provider: "lan", model, address: "http://nas.local" };
+	expect([isOfferedTools(reader), isSmallLocalModel(reader)]).toEqual([canCallTools, isSmall]);
 });
 test.each([
 	[{ model: "" }, false],

@@ -3,8 +3,10 @@ import {
 	computeInputBudget,
 	estimateTokens,
 	isContextOverflowError,
+	refusalOfCut,
 	resolveEffectiveContext,
 	resolveOutputReserve,
+	windowNamedIn,
 } from "./contextBudget.ts";
 
 const GIB = 1024 ** 3;
@@ -50,17 +52,35 @@ test.each([
 	expect(computeInputBudget(plan)).toBe(tokens);
 });
 
+const TOO_LARGE =
+	"Request too large for model `openai/gpt-oss-20b` on tokens per minute (TPM): Limit 8000, Requested 23244";
 test.each([
-	["context_length_exceeded", true],
-	["request (9000 tokens) exceeds the available context size (8192 tokens)", true],
-	["This model's maximum context length is 8192 tokens", true],
-	["The input token count (9000) exceeds the maximum number of tokens allowed (8192).", true],
-	["Rate limit reached", false],
-	["lost the context", false],
+	["context_length_exceeded", true, 0],
+	["request (9000 tokens) exceeds the available context size (8192 tokens)", true, 8192],
+	["This model's maximum context length is 8192 tokens", true, 8192],
+	["The input token count (9000) exceeds the maximum number of tokens allowed (8192).", true, 0],
+	["the model is loaded with context length of only 4096 tokens, which is not enough", true, 4096],
+	["more than the context length (n_keep: 5000>= n_ctx: 4096)", true, 4096],
+	[TOO_LARGE, true, 4000],
+	["Rate limit reached", false, 0],
+	["lost the context", false, 0],
 	[
 		"killed by the OS, likely due to insufficient memory. Try a smaller model, or close other programs",
 		false,
+		0,
 	],
-])("%s: too long %s", (message, isTooLong) => {
-	expect(isContextOverflowError(message)).toBe(isTooLong);
+])("%s: too long %s, window %i", (message, isTooLong, window) => {
+	expect([isContextOverflowError(message), windowNamedIn(message)]).toEqual([isTooLong, window]);
+});
+
+test.each([
+	["an hour of talk", "We need new chairs. ".repeat(2500), 2051, 4102],
+	["an hour of talk in Japanese", "机を買う。".repeat(3000), 2051, 4102],
+	["all that well packs", "We need new chairs. ".repeat(2500), 9000, 0],
+	["a picture of signs", "=".repeat(40_000), 1200, 0],
+	["a short text", "We need new chairs. ".repeat(300), 1001, 0],
+	["what it knew already isn't counted", "We need new chairs. ".repeat(2500), 600, 0],
+	["nothing is told", "We need new chairs. ".repeat(2500), 0, 0],
+])("whether a server has left out the beginning: %s", (_case, sent, readTokens, window) => {
+	expect(windowNamedIn(refusalOfCut(sent, readTokens) ?? "")).toBe(window);
 });

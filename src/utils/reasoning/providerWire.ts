@@ -11,6 +11,8 @@ export interface ModelAnswer {
 	text: string;
 	/** It has reached its limit: the end is missing. */
 	isCut: boolean;
+	/** So much of the question has been read, where the server tells. */
+	readTokens?: number;
 }
 export const messagesOf = (systemPrompt: string, text: string): ChatMessage[] => [
 	{ role: "system", content: systemPrompt },

@@ -361,6 +361,18 @@ test("whoever refuses tools is asked without them, from then on at once", async 
 	}
 	expect(models.asked.at(-1)?.heard).toContain("You can't create, change or delete notes");
 });
+test("whoever leaves out the beginning of a long question is asked shorter ones, from then on at once", async () => {
+	const ownServer = { textAgentMode: "self-hosted", textAgentRemoteUrl: "http://192.168.1.5:11434" } as const;
+	useSettingsStore.setState({ ...ownServer, textAgentModel: "qwen3:8b" });
+	saved("Gamma", `Gamma is on Monday. ${long.slice(0, 20_000)}`);
+	answer = ({ heard }) =>
+		heard.length > 4096 * 3.2 ? { text: ["Of what?"], readTokens: 2051 } : { text: ["On Monday."] };
+	for (const asked of [2, 3]) {
+		expect((await askNotes("When is gamma?")).content).toBe("On Monday.");
+		expect(models.asked).toHaveLength(asked);
+	}
+	expect(models.asked.at(-1)?.heard).toContain("Gamma is on Monday.");
+});
 test("an own server needn't say why an answer ends", async () => {
 	useSettingsStore.setState({
 		textAgentProvider: "custom",

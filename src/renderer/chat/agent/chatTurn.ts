@@ -22,7 +22,7 @@ import { BodiesRead } from "./bodiesRead.ts";
 import type { AnswerExtras, Message } from "./chatMessage.ts";
 import { createCloudAgentStep } from "./cloudAgentStep.ts";
 import { readLiveCallSnapshot, readLiveCallTool } from "./liveCallTool.ts";
-import { type AgentModelRoute, refusesTools, resolveAgentModelRoute } from "./modelRoute.ts";
+import { type AgentModelRoute, resolveAgentModelRoute, wantsLess } from "./modelRoute.ts";
 import { addPreAnswerContext, searchBudget } from "./preAnswerContext.ts";
 import { runNotesAgentLoop } from "./runNotesAgentLoop.ts";
 import { TurnSources } from "./turnSources.ts";
@@ -201,8 +201,8 @@ async function prepareAnswer(
 				(await untilAborted(screen.confirm({ callId: id, name, args }, signal), signal)) ?? false,
 			onEvent: (event) => followLoop(event, { answer, sources, bodiesRead, screen }),
 		});
-		if (!refusesTools(model, result)) return result;
-		answer.dropSteps(answer.toolCalls);
+		if (!wantsLess(model, result)) return result;
+		answer.update({ content: "", toolCalls: [] });
 		const again = await prepareAnswer(turn, screen, { answer, sources });
 		return "ask" in again ? again.ask() : result;
 	};

@@ -15,8 +15,10 @@ test.each<[InferenceMode, provider: string, model: string, url: string, object]>
 	["local", "qwen", "qwen3-8b", "", { supportsTools: true, contextTokens: 8192, isOnDevice: true }],
 	["local", "", "mystery-3b", "", { supportsTools: false, config: { route: "local", provider: "local" } }],
 	["self-hosted", "lan", "qwen3-4b", server, { isOnDevice: true, config: { route: "lan", lanUrl: server } }],
+	["self-hosted", "lan", "", server, { supportsTools: true, isOnDevice: true }],
 	["self-hosted", "groq", "m", "", { config: { route: "lan", lanUrl: "" } }],
 	["enterprise", "azure", "m", "", { route: "unsupported", reason: "enterprise" }],
+	["self-hosted", "lan", "", "", { route: "unsupported", reason: "no_model" }],
 	["local", "", "", "", { route: "unsupported", reason: "no_model" }],
 ])("%s, %s, %s %s", async (textAgentMode, textAgentProvider, textAgentModel, textAgentRemoteUrl, route) => {
 	getLocalModelContextWindow.mockResolvedValue({ success: true, contextTokens: 8192 });

@@ -4,9 +4,13 @@ import { getModelContextLength } from "#renderer/catalogue/modelContextLength.ts
 import type { AgentModelConfig } from "#renderer/reasoning/agentModel.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { isOnDeviceTextAgent, isToolCapableModel } from "#utils/chat/agentModels.ts";
-import { DEFAULT_CONTEXT_TOKENS, LOCAL_FALLBACK_CONTEXT_TOKENS } from "#utils/reasoning/contextBudget.ts";
-import { readerConfig } from "#utils/reasoning/whoReads.ts";
+import { isOfferedTools, isOnDeviceTextAgent } from "#utils/chat/agentModels.ts";
+import {
+	DEFAULT_CONTEXT_TOKENS,
+	LOCAL_FALLBACK_CONTEXT_TOKENS,
+	windowNamedIn,
+} from "#utils/reasoning/contextBudget.ts";
+import { canRead, readerConfig } from "#utils/reasoning/whoReads.ts";
 import type { AgentLoopResult } from "./agentLoop.ts";
 
 interface Reach {
@@ -20,17 +24,30 @@ export type AgentModelRoute =
 	| ({ route: "direct"; config: AgentModelConfig } & Reach)
 	| { route: "unsupported"; reason: "enterprise" | "no_model" };
 
-/** Those that have refused tools since the window was opened. Names tell little of what a server can do. */
-const withoutTools = new Set<string>();
+/** What models turned out not to take since the window was opened. Names tell little of what a server can do. */
+const limits = new Map<string, { refusesTools?: boolean; contextTokens?: number }>();
+const keyOf = (model: AgentModelRoute) => JSON.stringify("config" in model ? model.config : model.route);
+
 const REFUSAL = /\b(?:tools?|function calling)\b/i;
 const REASON = /support|requires|not enabled|not permitted|unknown|unrecogni[sz]ed/i;
-/** Whether the model would answer if nobody offered it tools. From then on nobody does. */
-export function refusesTools(model: AgentModelRoute, { text, messages, error }: AgentLoopResult): boolean {
-	const reason = error?.message ?? "";
-	if (!("config" in model) || !model.supportsTools || text || messages.length > 0) return false;
-	if (!REFUSAL.test(reason) || !REASON.test(reason)) return false;
-	withoutTools.add(JSON.stringify(model.config));
+/** Whether the model would answer if it was offered no tools, or asked something shorter. From then on it is. */
+export function wantsLess(model: AgentModelRoute, { text, messages, error }: AgentLoopResult): boolean {
+	if (model.route === "unsupported" || messages.length > 0 || !error) return false;
+	const key = keyOf(model);
+	const contextTokens = windowNamedIn(error.message ?? "");
+	if (contextTokens > 0 && contextTokens < model.contextTokens) {
+		limits.set(key, { ...limits.get(key), contextTokens });
+		return true;
+	}
+	const reason = error.message ?? "";
+	if (!model.supportsTools || text || !REFUSAL.test(reason) || !REASON.test(reason)) return false;
+	limits.set(key, { ...limits.get(key), refusesTools: true });
 	return true;
+}
+function withinLimits<Model extends AgentModelRoute & Reach>(model: Model): Model {
+	const { refusesTools = false, contextTokens = model.contextTokens } = limits.get(keyOf(model)) ?? {};
+	const supportsTools = model.supportsTools && !refusesTools;
+	return { ...model, supportsTools, contextTokens: Math.min(model.contextTokens, contextTokens) };
 }
 
 /** Where the chat's model runs, by the settings of this moment. */
@@ -39,18 +56,20 @@ export async function resolveAgentModelRoute(): Promise<AgentModelRoute> {
 	const { provider, model } = reader;
 	if (provider === "orvasi") {
 		const reach = { supportsTools: true, contextTokens: DEFAULT_CONTEXT_TOKENS };
-		return { route: "cloud", ...reach, isOnDevice: false };
+		return withinLimits({ route: "cloud", ...reach, isOnDevice: false });
 	}
 	if (ENTERPRISE_PROVIDERS.includes(provider)) return { route: "unsupported", reason: "enterprise" };
-	if (!model) return { route: "unsupported", reason: "no_model" };
+	if (!model && !canRead(reader)) return { route: "unsupported", reason: "no_model" };
 
 	const { textAgentDisableThinking: disableThinking } = getSettings();
-	const direct = (route: AgentModelConfig["route"], contextTokens: number): AgentModelRoute => {
-		const config = { ...readerConfig(reader), route, model, disableThinking };
-		const isCapable = route === "provider" || isToolCapableModel(model);
-		const supportsTools = isCapable && !withoutTools.has(JSON.stringify(config));
-		return { route: "direct", supportsTools, contextTokens, isOnDevice: isOnDeviceTextAgent(reader), config };
-	};
+	const direct = (route: AgentModelConfig["route"], contextTokens: number): AgentModelRoute =>
+		withinLimits({
+			route: "direct",
+			supportsTools: isOfferedTools(reader),
+			contextTokens,
+			isOnDevice: isOnDeviceTextAgent(reader),
+			config: { ...readerConfig(reader), route, model, disableThinking },
+		});
 	const declared = getModelContextLength(model);
 	if (provider !== "local")
 		return direct(provider === "lan" ? "lan" : "provider", declared ?? DEFAULT_CONTEXT_TOKENS);

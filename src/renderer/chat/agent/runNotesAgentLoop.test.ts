@@ -127,7 +127,7 @@ test("arguments that are none, unknown tools and failures are answered to the mo
 });
 
 test("a question that was too long is asked once more in a smaller window", async () => {
-	const tooLong = new Error("This model's maximum context length is 8192 tokens");
+	const tooLong = new Error("prompt is too long");
 	const { text, events, steps } = await runLoop((step) =>
 		step === 1 ? ["Half", get(1), tooLong] : ["Whole"],
 	);
@@ -141,6 +141,11 @@ test("a question that was too long is asked once more in a smaller window", asyn
 	);
 	const again = await runLoop(() => ["Half", tooLong]);
 	expect(again).toMatchObject({ stopReason: "error", text: "Half", error: { message: tooLong.message } });
+	const small = new Error("This model's maximum context length is 8192 tokens");
+	const late = await runLoop((step) => [[get(1)], [small], ["Whole"]][step - 1] ?? []);
+	expect(late.events).toContainEqual(expect.objectContaining({ type: "retry", contextTokens: 8192 }));
+	// Nothing is done yet: whoever asks plans the whole question anew.
+	expect(await runLoop(() => [small])).toMatchObject({ stopReason: "error", steps: 1 });
 	const full = await runLoop(() => ["Never"], { contextTokens: 512 });
 	expect(full).toMatchObject({ stopReason: "context_exhausted", steps: 0 });
 });

@@ -10,19 +10,25 @@ const order = {
 };
 const lines = (count: number) => Array.from({ length: count }, () => "x".repeat(96)).join("\n");
 
-test("a model that finds a note too long gets it in smaller parts, once", async () => {
-	const lengths: number[] = [];
-	const callModel = async (text: string) => {
-		lengths.push(text.length);
-		if (text.length > 4000) throw new Error("This model's maximum context length is 1500 tokens");
-		return "short";
-	};
-	const written = await writeBrew("m", { ...order, rawContent: lines(50), callModel });
-	expect(written).toMatchObject({ ok: true, text: "short" });
-	expect(lengths).toHaveLength(4); // too long, two parts, both joined
-	const always = () => Promise.reject(new Error("prompt is too long"));
-	await expect(writeBrew("m", { ...order, callModel: always })).rejects.toThrow("too long");
-});
+test.each([
+	["says so", "prompt is too long", 4], // too long, two parts, both joined
+	["names its window", "This model's maximum context length is 2000 tokens", 5],
+])(
+	"a model that finds a note too long and %s gets it in smaller parts, once",
+	async (_case, refusal, calls) => {
+		const lengths: number[] = [];
+		const callModel = async (text: string) => {
+			lengths.push(text.length);
+			if (text.length > 4000) throw new Error(refusal);
+			return "short";
+		};
+		const written = await writeBrew("m", { ...order, rawContent: lines(50), callModel });
+		expect(written).toMatchObject({ ok: true, text: "short" });
+		expect(lengths).toHaveLength(calls);
+		const always = () => Promise.reject(new Error(refusal));
+		await expect(writeBrew("m", { ...order, callModel: always })).rejects.toThrow(refusal);
+	},
+);
 
 test("pictures that stand in a note as letters leave the room to its words", async () => {
 	const asked: string[] = [];

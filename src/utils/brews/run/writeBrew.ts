@@ -24,6 +24,7 @@ import {
 	estimateTokens,
 	isContextOverflowError,
 	resolveOutputReserve,
+	windowNamedIn,
 } from "#utils/reasoning/contextBudget.ts";
 import { type RunOptions, type RunResult, runChunkedVeskTask } from "./runChunkedVeskTask.ts";
 
@@ -60,14 +61,14 @@ const PICTURE_DATA = /(?<=\bdata:image\/[\w.+-]+;base64,)[\w+/=]+/g;
 export async function writeBrew(model: string, order: BrewOrder): Promise<WrittenBrew> {
 	const { actionPrompt, priorBrews, chatMessages, settings, noteMode } = order;
 	const rawContent = order.rawContent?.replace(PICTURE_DATA, "…");
-	const contextTokens = order.contextTokens || DEFAULT_CONTEXT_TOKENS;
 	const systemPrompt = buildVeskTaskSystemPrompt(order);
 	const systemPromptTokens = estimateTokens(systemPrompt);
-	const budget = computeInputBudget({ contextTokens, systemPromptTokens });
+	const known = order.contextTokens || DEFAULT_CONTEXT_TOKENS;
+	const budget = computeInputBudget({ contextTokens: known, systemPromptTokens });
 	const history = { settings, noteMode, priorBrews, chatMessages, inputBudgetTokens: budget };
 	const context = resolveBrewContext(history);
 
-	const tryWith = async (inputBudgetTokens: number): Promise<WrittenBrew> => {
+	const tryWith = async (inputBudgetTokens: number, contextTokens: number): Promise<WrittenBrew> => {
 		const { transcriptBlock } = order;
 		const plan = planVeskTaskChunks({ rawContent, transcriptBlock, ...context, inputBudgetTokens });
 		order.onPlan?.(plan, inputBudgetTokens < budget);
@@ -83,10 +84,14 @@ export async function writeBrew(model: string, order: BrewOrder): Promise<Writte
 		return run.ok ? { ...run, context } : run;
 	};
 	try {
-		return await tryWith(budget);
+		return await tryWith(budget, known);
 	} catch (error) {
-		if (!isContextOverflowError(errorMessage(error))) throw error;
-		return tryWith(Math.max(1, Math.floor(budget * SECOND_TRY_FRACTION)));
+		const refusal = errorMessage(error);
+		if (!isContextOverflowError(refusal)) throw error;
+		const contextTokens = Math.min(known, windowNamedIn(refusal) || known);
+		const fitting = computeInputBudget({ contextTokens, systemPromptTokens });
+		const smaller = Math.min(fitting, Math.floor(budget * SECOND_TRY_FRACTION));
+		return tryWith(Math.max(1, smaller), contextTokens);
 	}
 }
 

@@ -20,9 +20,12 @@ test.each<[string, object, unknown]>([
 
 test("an answer that lacks its end", () => {
 	const cut = [
-		readOpenAiAnswer({ output: [message("Hi")], status: "incomplete" }),
-		readOpenAiAnswer({ choices: [{ message: { content: "Hi" }, finish_reason: "length" }] }),
+		readOpenAiAnswer({ output: [message("Hi")], status: "incomplete", usage: { input_tokens: 9 } }),
+		readOpenAiAnswer({
+			choices: [{ message: { content: "Hi" }, finish_reason: "length" }],
+			usage: { prompt_tokens: 9 },
+		}),
 	];
-	expect(cut).toEqual(Array(2).fill({ text: "Hi", isCut: true }));
+	expect(cut).toEqual(Array(2).fill({ text: "Hi", isCut: true, readTokens: 9 }));
 	expect(readOpenAiAnswer({ output: [message("Hi")], status: "completed" })?.isCut).toBe(false);
 });
