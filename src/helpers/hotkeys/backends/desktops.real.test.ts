@@ -90,24 +90,55 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 	expect(list()).toBe(usersOwn);
 });
 
-test("Hyprland: a refused binding brings the former one back", async () => {
+const toggle =
+	"dbus-send --session --type=method_call --dest=com.orvasi.App /com/orvasi/App com.orvasi.App.Toggle";
+/** What it takes, and what it says to the other language: it never fails. From Hyprland's sources, August 2026. */
+test.each([
+	[
+		"as before 0.55",
+		"keyword",
+		"unknown request",
+		{
+			bind: (keys: string) => `keyword bind ${keys}, exec, ${toggle}`,
+			unbind: (keys: string) => `keyword unbind ${keys}`,
+			keys: ["CTRL, Super_L", ", F9"],
+		},
+	],
+	[
+		"with a configuration in Lua",
+		"eval",
+		"keyword can't work with non-legacy parsers. Use eval.",
+		{
+			bind: (keys: string) => `eval hl.bind("${keys}", hl.dsp.exec_cmd("${toggle}"))`,
+			unbind: (keys: string) => `eval hl.unbind("${keys}")`,
+			keys: ["CTRL + Super_L", "F9"],
+		},
+	],
+])("Hyprland %s: a refused binding brings the former one back", async (_case, language, refusal, says) => {
 	const calls = join(desktop.env.HOME, "hyprctl.log");
-	writeTool("hyprctl", `echo "$*" >> ${calls}\ncase "$3" in *F9,*) exit 1;; esac`);
+	rmSync(calls, { force: true });
+	writeTool(
+		"hyprctl",
+		`case "$*" in
+			version*) echo "Hyprland 0.56.0" ;;
+			${language}*F9*) echo "$*" >> ${calls}; echo "Invalid key" ;;
+			${language}*) echo "$*" >> ${calls}; echo ok ;;
+			*) echo "${refusal}" ;;
+		esac`,
+	);
 	const env = session({ XDG_SESSION_TYPE: "wayland", HYPRLAND_INSTANCE_SIGNATURE: "1" });
 	const backend = (await createHotkeyBackend(env, silentLog)) as HotkeyBackend;
 	expect(backend.name).toBe("Hyprland");
 	const bind = (hotkey: string) => backend.registerKeybinding(hotkey, "dictation", () => {});
 	expect([await bind("Control+Super"), await bind("F9"), await bind("Up")]).toEqual([true, false, false]);
 	await backend.close();
-	const toggle =
-		"dbus-send --session --type=method_call --dest=com.orvasi.App /com/orvasi/App com.orvasi.App.Toggle";
+	const [first = "", refused = ""] = says.keys;
 	expect(readFileSync(calls, "utf8").trim().split("\n")).toEqual([
-		"version",
-		`keyword bind CTRL, Super_L, exec, ${toggle}`,
-		"keyword unbind CTRL, Super_L",
-		`keyword bind , F9, exec, ${toggle}`,
-		`keyword bind CTRL, Super_L, exec, ${toggle}`,
-		"keyword unbind CTRL, Super_L",
+		says.bind(first),
+		says.unbind(first),
+		says.bind(refused),
+		says.bind(first),
+		says.unbind(first),
 	]);
 });
 

@@ -61,6 +61,9 @@ export function convertToHyprlandFormat(hotkey: HotkeyString): string | null {
 	return `${[...new Set(modifiers)].join(" ")}, ${trigger}`;
 }
 
+/** "CTRL + SHIFT + Space" */
+const inLua = (binding: string): string => binding.split(/[ ,]+/).filter(Boolean).join(" + ");
+
 /** The dictation key as a binding in the running compositor. Nothing is written to its configuration. */
 export class HyprlandShortcutManager implements HotkeyBackend {
 	readonly name = "Hyprland";
@@ -79,7 +82,7 @@ export class HyprlandShortcutManager implements HotkeyBackend {
 	}
 
 	async init(): Promise<boolean> {
-		return (await this._hyprctl(["version"], VERSION_TIMEOUT_MS)) && (await this.service.init());
+		return (await this._hyprctl(["version"], VERSION_TIMEOUT_MS)) !== null && (await this.service.init());
 	}
 	serves(slot: HotkeySlot): boolean {
 		return slot === "dictation";
@@ -101,7 +104,7 @@ export class HyprlandShortcutManager implements HotkeyBackend {
 	async unregisterKeybinding(): Promise<boolean> {
 		const binding = this.currentBinding;
 		this.currentBinding = null; // a removal that failed isn't tried again
-		return binding === null || this._hyprctl(["keyword", "unbind", binding]);
+		return binding === null || this._change(["unbind", binding], `hl.unbind("${inLua(binding)}")`);
 	}
 
 	async close(): Promise<void> {
@@ -110,18 +113,33 @@ export class HyprlandShortcutManager implements HotkeyBackend {
 	}
 
 	private async _bind(binding: string): Promise<boolean> {
-		const line = `${binding}, exec, ${toggleCommand("dictation")}`;
-		const isBound = await this._hyprctl(["keyword", "bind", line]);
+		const command = toggleCommand("dictation");
+		const isBound = await this._change(
+			["bind", `${binding}, exec, ${command}`],
+			`hl.bind("${inLua(binding)}", hl.dsp.exec_cmd("${command}"))`,
+		);
 		if (isBound) this.currentBinding = binding;
 		return isBound;
 	}
-	private async _hyprctl(args: string[], timeoutMs = TIMEOUT_MS): Promise<boolean> {
+	/** Who has the configuration in Lua, as is usual since 0.55, can be asked in Lua only. A refusal ends with 0, too. */
+	private async _change(keyword: string[], lua: string): Promise<boolean> {
+		for (const args of [
+			["keyword", ...keyword],
+			["eval", lua],
+		]) {
+			const answer = await this._hyprctl(args);
+			if (answer === "ok") return true;
+			this.log.info("Hyprland refused a change", { args, answer }, "hotkey");
+		}
+		return false;
+	}
+	/** What it prints; null when it fails. */
+	private async _hyprctl(args: string[], timeoutMs = TIMEOUT_MS): Promise<string | null> {
 		try {
-			await readTool(this.run, "hyprctl", args, { timeoutMs });
-			return true;
+			return (await readTool(this.run, "hyprctl", args, { timeoutMs })).trim();
 		} catch (error) {
 			this.log.warn("hyprctl failed", errorMessage(error), "hotkey");
-			return false;
+			return null;
 		}
 	}
 }
