@@ -36,6 +36,8 @@ export async function startSlack() {
 		U1: { id: "U1", name: "ana", profile: { display_name: " ", real_name: "Ana Lee" } },
 	};
 
+	/** "users.info" is of Slack's tier 4: 100 requests a minute (its page of limits, December 2026). No test lasts that long. */
+	let lookUps = 0;
 	const answer = (method: string, query: URLSearchParams, body: Posted): object => {
 		switch (method) {
 			case "auth.test":
@@ -54,11 +56,21 @@ export async function startSlack() {
 				const next_cursor = to < conversations.length ? String(to) : "";
 				return { ok: true, channels: conversations.slice(from, to), response_metadata: { next_cursor } };
 			}
+			case "users.list": {
+				const members = Object.values(people);
+				const from = Number(query.get("cursor") ?? 0);
+				const to = from + Math.min(Number(query.get("limit")), 1000);
+				const next_cursor = to < members.length ? String(to) : "";
+				return { ok: true, members: members.slice(from, to), response_metadata: { next_cursor } };
+			}
 			case "users.info": {
+				if (++lookUps > 100) return { ok: false, error: "ratelimited" };
 				const user = people[query.get("user") ?? ""];
 				return user ? { ok: true, user } : { ok: false, error: "user_not_found" };
 			}
 			case "chat.postMessage":
+				// By Slack's own developer, October 2024 (seratch/ChatGPT-in-Slack, 102)
+				if (body.text.length > 4000) return { ok: false, error: "msg_too_long" };
 				posted.push(body);
 				return { ok: true, channel: body.channel, ts: `1700000000.00000${posted.length}`, message: body };
 			case "chat.getPermalink":

@@ -56,6 +56,18 @@ test("destinations come from all pages, people with their names", async () => {
 	expect(await adapter.listTargets(credentials)).toMatchObject({ code: "missing_scope", targets: [] });
 });
 
+test("whoever talks with many people finds each of them, also the second time", async () => {
+	for (let index = 0; index < 1100; index++) {
+		const id = `U${1000 + index}`;
+		slack.people[id] = { id, name: `person${index}` };
+		if (index % 5 === 0) slack.conversations.push({ id: `D${id}`, is_im: true, user: id });
+	}
+	for (const _time of ["first", "second"]) {
+		const { targets } = await adapter.listTargets(credentials);
+		expect(targets.filter(({ kind }) => kind === "dm")).toHaveLength(221);
+	}
+});
+
 test("a long note is one message with a thread, and its footer ends it", async () => {
 	expect(await push({ markdown: paragraphs(2) })).toEqual({
 		success: true,

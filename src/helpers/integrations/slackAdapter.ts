@@ -33,7 +33,10 @@ import type { PushAdapter, PushContent } from "./pushAdapters.ts";
 
 const REQUEST_TIMEOUT_MS = 10_000;
 const PAGE_SIZE = 200;
+/** For so few people Slack needn't list all of a workspace. */
+const FEW_PEOPLE = 30;
 const MAX_CHANNEL_PAGES = 5;
+const MAX_MEMBER_PAGES = 5;
 const MAX_DM_NAME_LOOKUPS = 200;
 const DM_NAME_CONCURRENCY = 8;
 const MAX_RETRY_WAIT_MS = 60_000;
@@ -48,6 +51,7 @@ interface SlackReply {
 	team_id?: string;
 	url?: string;
 	channels?: SlackConversation[];
+	members?: (SlackMember & { id?: string })[];
 	response_metadata?: { next_cursor?: string };
 	channel?: string;
 	ts?: string;
@@ -173,7 +177,19 @@ export class SlackAdapter implements PushAdapter {
 
 	private async _resolveUserNames(call: SlackCall, userIds: string[]): Promise<Map<string, string>> {
 		const names = new Map<string, string>();
-		const wanted = userIds.slice(0, MAX_DM_NAME_LOOKUPS);
+		// One by one, Slack refuses after a hundred in a minute; its list names a thousand at once.
+		let cursor = userIds.length > FEW_PEOPLE ? "" : null;
+		for (let page = 0; page < MAX_MEMBER_PAGES && cursor !== null; page++) {
+			const query = { limit: "1000", ...(cursor && { cursor }) };
+			const { reply } = await this._call(call, "users.list", { query });
+			for (const member of reply.members ?? []) {
+				const name = memberDisplayName(member);
+				if (member.id && name) names.set(member.id, name);
+			}
+			const isDone = userIds.every((id) => names.has(id));
+			cursor = (!isDone && reply.response_metadata?.next_cursor) || null;
+		}
+		const wanted = userIds.filter((id) => !names.has(id)).slice(0, MAX_DM_NAME_LOOKUPS);
 		const look = async (user: string) => {
 			const { reply, verdict } = await this._call(call, "users.info", { query: { user } });
 			const name = verdict.ok ? memberDisplayName(reply.user as SlackMember) : null;

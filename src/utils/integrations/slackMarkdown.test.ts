@@ -66,8 +66,8 @@ test.each<[string, string, number[]]>([
 	["one that ends too early", `${letters(1000)}\n${letters(3999)}`, [2800, 2200]],
 	[
 		"code stays whole",
-		`${letters(10)}\n\n\`\`\`${letters(5000)}\n\n${letters(10)}\`\`\`\nend`,
-		[10, 5018, 3],
+		`${letters(10)}\n\n\`\`\`${letters(3000)}\n\n${letters(10)}\`\`\`\nend`,
+		[10, 3018, 3],
 	],
 	["a mark of code that never ends", `\`\`\`${letters(2000)}\n\n${letters(2000)}`, [2003, 2000]],
 	["a line of many words", "word ".repeat(1000), [2799, 2199]],
@@ -80,6 +80,18 @@ test.each<[string, string, number[]]>([
 
 test.each(["😀", "&amp;", "<https://a.b|a link>"])("no message ends within %s", (piece) => {
 	expect(chunkMrkdwn(letters(19) + piece + letters(20), 20)[0]).toBe(letters(19));
+});
+
+test("code that Slack doesn't take in one message is parted between lines", () => {
+	const lines = Array.from({ length: 200 }, (_, line) => `step ${line} ${"*".repeat(30)}`);
+	const chunks = chunkMrkdwn(`\`\`\`sh\n${lines.join("\n")}\n\`\`\``);
+	expect(chunks).toHaveLength(2);
+	for (const chunk of chunks) {
+		expect(chunk.length).toBeLessThanOrEqual(4000);
+		expect(chunk).toMatch(/^```(?:sh)?\nstep[^`]+\*\n?```$/);
+	}
+	const inOrder = chunks.flatMap((chunk) => chunk.split("\n").filter((line) => line.startsWith("step")));
+	expect(inOrder.map((line) => line.replace("```", ""))).toEqual(lines);
 });
 
 test("the footer ends the last message, or follows it where there is no room", () => {

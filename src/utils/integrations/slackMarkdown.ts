@@ -3,6 +3,9 @@ import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader
 
 /** The longest message, in UTF-16 units. */
 const MESSAGE_LIMIT = 2800;
+/** Slack refuses or divides what is longer, and divided code loses its form. */
+const CODE_LIMIT = 4000;
+const FENCE = "```";
 const RULE_LINE = "─".repeat(10);
 
 const reader = createMarkdownReader().enable("image");
@@ -126,7 +129,7 @@ function writeRuns(runs: Run[]): string {
 	return text;
 }
 
-/** Messages of one thread, parted where the text has blank lines. Blocks of code stay whole, however long. */
+/** Messages of one thread, parted where the text has blank lines. Blocks of code stay whole for as long as Slack takes them. */
 export function chunkMrkdwn(text: string, limit = MESSAGE_LIMIT): string[] {
 	if (text.length <= limit) return text ? [text] : [];
 	const chunks: string[] = [];
@@ -142,7 +145,7 @@ export function chunkMrkdwn(text: string, limit = MESSAGE_LIMIT): string[] {
 			continue;
 		}
 		close(block);
-		if (block.startsWith("```")) {
+		if (block.startsWith(FENCE)) {
 			if (block.length > limit) close("");
 			continue;
 		}
@@ -160,8 +163,14 @@ export function chunkMrkdwn(text: string, limit = MESSAGE_LIMIT): string[] {
 const blocksOf = (text: string): string[] =>
 	text
 		.split(/(```[\s\S]*?```)/)
-		.flatMap((part, index) => (index % 2 === 1 ? part : part.split(/\n{2,}/)))
+		.flatMap((part, index) => (index % 2 === 1 ? cutCode(part) : part.split(/\n{2,}/)))
 		.filter((block) => block.trim());
+function cutCode(block: string): string[] {
+	if (block.length <= CODE_LIMIT) return [block];
+	const code = block.slice(FENCE.length, -FENCE.length);
+	const end = findCut(code, CODE_LIMIT - 2 * FENCE.length);
+	return [FENCE + code.slice(0, end) + FENCE, ...cutCode(FENCE + code.slice(end) + FENCE)];
+}
 
 const INSEPARABLE =
 	/<[^<>\s][^<>]*>|&\w+;|[\u{10000}-\u{10ffff}]|(?<![\p{L}\p{N}])([*_~`])(?=\S)[^\n]*?\S\1(?![\p{L}\p{N}])/gu;
