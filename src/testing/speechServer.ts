@@ -13,6 +13,8 @@ export interface SentForm {
 export interface SpeechAnswer {
 	status?: number;
 	type?: string;
+	/** What it calls itself. */
+	server?: string;
 	/** Seconds before the next try. */
 	retryAfter?: number;
 	/** Several ones arrive one after another. */
@@ -35,11 +37,13 @@ export async function startSpeechServer(
 			const {
 				status = 200,
 				type = "application/json",
+				server: name,
 				retryAfter,
 				body: said = "",
 				isCut,
 			} = await answer(sent, heard.length);
 			if (isCut) return request.socket.destroy();
+			if (name) reply.setHeader("server", name);
 			if (retryAfter) reply.setHeader("retry-after", retryAfter);
 			reply.writeHead(status, { "content-type": type });
 			const text = typeof said === "string" ? said : JSON.stringify(said);

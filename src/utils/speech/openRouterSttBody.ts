@@ -44,7 +44,7 @@ export const buildOpenRouterSttBody = ({
 			type: "json_schema",
 			json_schema: { name: "stt_result", strict: true, schema: STT_JSON_SCHEMA },
 		},
-		reasoning: { effort: "none", exclude: true },
+		reasoning: { effort: "low", exclude: true }, // many refuse "none"
 		...(frequencyPenalty > 0 && { frequency_penalty: frequencyPenalty }),
 	}),
 });

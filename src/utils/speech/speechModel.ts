@@ -35,3 +35,7 @@ export function liveModel(chosen: string | undefined): string {
 	const model = speechModel("openai", chosen);
 	return findOpenAi(model)?.liveId ?? model;
 }
+
+/** In tokens. Whoever speaks for longer isn't written down to the end. */
+export const longestAnswer = (model: string): number =>
+	model.startsWith("gpt-4o") ? 2000 : Number.POSITIVE_INFINITY;

@@ -1,9 +1,11 @@
 import type { TimedText } from "#types/engines.ts";
 import type { HeardSpeech } from "#types/speech.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { readErrorText } from "#utils/reasoning/providerWire.ts";
+import { readErrorText, recordOf } from "#utils/reasoning/providerWire.ts";
 import { readRetryAfter } from "#utils/reasoning/serverFailure.ts";
 import { joinLines } from "./joinTexts.ts";
+import { longestAnswer } from "./speechModel.ts";
+import type { SpeechTarget } from "./speechTarget.ts";
 
 /** A service that was reached and refused. */
 export class ServiceFailure extends Error {
@@ -36,7 +38,12 @@ export interface SpeechReply {
 	text: string;
 	type?: string | null;
 	retryAfter?: string | null;
+	/** What it calls itself. */
+	server?: string | null;
 }
+/** Nobody takes recordings at this place. A model that is missing is refused in the same way, but named. */
+export const isNobodyThere = ({ status, text }: SpeechReply): boolean =>
+	status === 404 && !/model/i.test(text);
 
 export type TimedSpeech = HeardSpeech & { segments?: TimedText[] };
 const isTimed = (segment: Partial<TimedText> | null): segment is TimedText =>
@@ -45,25 +52,30 @@ const isTimed = (segment: Partial<TimedText> | null): segment is TimedText =>
 /** The text of an answer in OpenAI's form. Some servers report a failure as a success. */
 export function readTranscription(
 	{ status, text: body, type, retryAfter }: SpeechReply,
-	label: string,
+	{ label, model }: Pick<SpeechTarget, "label" | "model">,
 ): TimedSpeech {
 	if (status < 200 || status > 299) throw serviceFailure(status, body, label, retryAfter);
-	if (type?.includes("text/event-stream")) return readTranscriptionStream(body);
+	if (type?.includes("text/event-stream")) return readTranscriptionStream(body, model);
 	try {
-		const { text, segments } = JSON.parse(body) as { text?: unknown; segments?: unknown };
+		const { text, segments, usage } = JSON.parse(body) as Record<string, unknown>;
 		const timed = Array.isArray(segments) ? segments.filter(isTimed) : [];
 		if (typeof text === "string")
-			return { text: joinLines(text), ...(timed.length > 0 && { segments: timed }) };
+			return { text: joinLines(text), ...(timed.length > 0 && { segments: timed }), ...cutBy(model, usage) };
 		throw new Error(`there is no text in it: ${body.slice(0, SHOWN)}`);
 	} catch (error) {
 		throw new Error(`Failed to parse API response: ${errorMessage(error)}`);
 	}
 }
 
+/** Nothing else tells that the end of what was said is missing. */
+const cutBy = (model: string, usage: unknown): Pick<HeardSpeech, "incomplete"> =>
+	Number(recordOf(usage).output_tokens) >= longestAnswer(model) ? { incomplete: true } : {};
+
 /** An answer that was sent while the service still wrote it. Who doesn't say that it has ended was cut off. */
-function readTranscriptionStream(body: string): HeardSpeech {
+function readTranscriptionStream(body: string, model: string): HeardSpeech {
 	let collected = "";
 	let final: string | undefined;
+	let used: unknown;
 	let refusal = "";
 	for (const line of body.split("\n")) {
 		const data = /^data:(.*)/.exec(line.trim())?.[1]?.trim();
@@ -72,13 +84,14 @@ function readTranscriptionStream(body: string): HeardSpeech {
 			if (!refusal) final ??= collected;
 			continue;
 		}
-		const { type, delta, text, ...others } = parseEvent(data);
+		const { type, delta, text, usage, ...others } = parseEvent(data);
+		used = usage ?? used;
 		refusal ||= readErrorText(others);
 		if (type === "transcript.text.delta" && typeof delta === "string") collected += delta;
 		if (type === "transcript.text.segment" && typeof text === "string") collected += text;
 		if (type === "transcript.text.done" && typeof text === "string") final = text;
 	}
-	if (final !== undefined) return { text: joinLines(final) };
+	if (final !== undefined) return { text: joinLines(final), ...cutBy(model, used) };
 	if (collected) return { text: joinLines(collected), incomplete: true };
 	throw new Error(refusal || "The response stream ended early"); // it isn't silence
 }

@@ -151,10 +151,11 @@ test.each([
 	expect(resolveMaxOutputTokens(seconds)).toBe(tokens);
 });
 
+const service = { label: "OpenAI", model: "gpt-4o-transcribe" };
 test("a service that ends its lines within sentences is read as one text", () => {
 	const text = " we need to buy new chairs\n for the office\n";
 	const reply = { status: 200, text: JSON.stringify({ text }) };
-	expect(readTranscription(reply, "own server")).toEqual({
+	expect(readTranscription(reply, service)).toEqual({
 		text: "we need to buy new chairs for the office",
 	});
 });
@@ -162,14 +163,16 @@ test("a service that ends its lines within sentences is read as one text", () =>
 const event = (fields: object) => `data: ${JSON.stringify(fields)}\n\n`;
 const delta = (text: string) => event({ type: "transcript.text.delta", delta: text });
 const done = event({ type: "transcript.text.done", text: "Hello." });
+const cutOff = event({ type: "transcript.text.done", text: "Hello", usage: { output_tokens: 2000 } });
 test.each([
 	["pieces", `${delta("Hel")}${delta("lo")}data: [DONE]`, { text: "Hello" }],
 	["a final text", `event: x\n${delta("Hel")}${done.trim()}`, { text: "Hello." }],
+	["all that the model may say", cutOff, { text: "Hello", incomplete: true }],
 	["noise and no end", `: hi\ndata: {"type"\ndata: 1\n${delta("Hel")}`, { text: "Hel", incomplete: true }],
 	["a reason", `${event({ type: "error", error: { message: "Overloaded" } })}data: [DONE]`, "Overloaded"],
 	["nothing, which isn't silence", ": hi\n", "The response stream ended early"],
 ])("an answer that is written down as it comes has %s", (_case, text, expected) => {
 	const read = () =>
-		readTranscription({ status: 200, text, type: "text/event-stream; charset=utf-8" }, "openai");
+		readTranscription({ status: 200, text, type: "text/event-stream; charset=utf-8" }, service);
 	expect(outcomeOf(read)).toEqual(expected);
 });

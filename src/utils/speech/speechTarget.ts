@@ -1,4 +1,5 @@
 import { API_ENDPOINTS, type KeyedProvider, PROVIDERS, type ProviderId } from "#config/providers.ts";
+import { ensureV1Suffix } from "#utils/reasoning/baseUrl.ts";
 import { type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
 import { speechModel } from "./speechModel.ts";
 import type { SpeechHearer } from "./whoHears.ts";
@@ -15,6 +16,8 @@ export interface SpeechTarget {
 	label: string;
 	/** Of the request, not only its base. */
 	url: string;
+	/** Where else a server of one's own may take recordings, if it doesn't there. */
+	otherUrls?: string[];
 	/** The key, where one is needed. */
 	headers: Record<string, string>;
 	model: string;
@@ -42,9 +45,8 @@ export function speechTarget({ provider, model, address }: SpeechHearer, keys: S
 	if (typeof route === "string") return refuse(route, label);
 	const to = { provider, label, model: speechModel(provider, model) };
 	if (isServer) {
-		const typed = address.replace(/\/+$/, "");
-		const isWhole = /\/audio\/(transcriptions|translations)$/i.test(typed);
-		return { ...to, url: isWhole ? typed : route.base + TRANSCRIPTIONS, headers: bearer(route.key) };
+		const [url, ...otherUrls] = placesOf(address.replace(/\/+$/, ""), route.base);
+		return { ...to, url, otherUrls, headers: bearer(route.key) };
 	}
 	// Whoever has only looked at a provider's models hasn't chosen it.
 	if (model.trim() === "") return refuse("noModel", label);
@@ -55,6 +57,13 @@ export function speechTarget({ provider, model, address }: SpeechHearer, keys: S
 }
 
 const TRANSCRIPTIONS = "/audio/transcriptions";
+/** People type a host, a version or the whole place. Whisper.cpp has a place of its own unless it is told otherwise. */
+function placesOf(typed: string, base: string): [string, ...string[]] {
+	if (/\/(audio\/(transcriptions|translations)|inference)$/i.test(typed)) return [typed];
+	const usual = ensureV1Suffix(base) + TRANSCRIPTIONS;
+	const others = [base + TRANSCRIPTIONS, `${base.replace(/\/v\d+$/i, "")}/inference`];
+	return [usual, ...others.filter((place) => place !== usual)];
+}
 /** Others are called by their id. */
 const NAMES: Partial<Record<ProviderId, string>> = {
 	mistral: PROVIDERS.mistral.label,

@@ -58,7 +58,12 @@ export async function transcribeViaOpenRouter(
 		}
 		if (!reply.ok)
 			throw serviceFailure(reply.status, await reply.text(), label, reply.headers.get("retry-after"));
-		return readReply((await reply.json()) as ChatReply);
+		const answer = (await reply.json()) as ChatReply;
+		const reading = readReply(answer);
+		// What befell the model comes as a success, too.
+		const { code, message = "" } = answer.error ?? answer.choices?.[0]?.error ?? {};
+		if (code === undefined || reading.text) return reading;
+		throw serviceFailure(Number(code), message, label, reply.headers.get("retry-after"));
 	};
 
 	let reading = await ask({});
@@ -99,8 +104,15 @@ const instruction = (language?: string, prompt?: string): string =>
 		.filter(Boolean)
 		.join(" ");
 
+interface ChatFailure {
+	/** As the status of an answer. */
+	code?: number | string;
+	message?: string;
+}
 interface ChatReply {
+	error?: ChatFailure;
 	choices?: {
+		error?: ChatFailure;
 		message?: { content?: string | (string | { text?: string })[] | null };
 		finish_reason?: string | null;
 		native_finish_reason?: unknown;
@@ -108,7 +120,8 @@ interface ChatReply {
 }
 function readReply({ choices }: ChatReply): Reading {
 	const { message, finish_reason, native_finish_reason } = choices?.[0] ?? {};
-	const truncated = finish_reason === "length" || /max_tokens|length/i.test(String(native_finish_reason));
+	const isWhole = !finish_reason || finish_reason === "stop";
+	const truncated = !isWhole || /max_tokens|length/i.test(String(native_finish_reason));
 	const parts = [message?.content ?? []].flat();
 	const content = stripReasoningText(
 		parts.map((part) => (typeof part === "string" ? part : (part?.text ?? ""))).join(""),

@@ -17,8 +17,10 @@ export async function postAudio(
 	const form = buildMultipartBody(file, fields);
 	const init = { method: "POST", headers: { ...headers, ...form.headers }, body: form.body, signal };
 	const reply = await proxyFetch(url, init);
-	const [type, retryAfter] = ["content-type", "retry-after"].map((name) => reply.headers.get(name));
-	return { status: reply.status, text: await reply.text(), type, retryAfter };
+	const [type, retryAfter, server] = ["content-type", "retry-after", "server"].map((name) =>
+		reply.headers.get(name),
+	);
+	return { status: reply.status, text: await reply.text(), type, retryAfter, server };
 }
 
 /** For services whose refusals are JSON, too. */

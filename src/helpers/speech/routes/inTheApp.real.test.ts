@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "#testing/dictationDesk.ts";
+import { answerAs } from "#testing/services/speechRules.ts";
 import { startSpeechServer } from "#testing/speechServer.ts";
 import { until } from "#testing/testDesktop.ts";
 
@@ -9,7 +10,8 @@ let desk: DictationDesk;
 let provider: Awaited<ReturnType<typeof startSpeechServer>>;
 let own: typeof provider;
 beforeAll(async () => {
-	const serve = (name: string) => startSpeechServer(() => ({ body: { text: `${name} heard it.` } }));
+	const serve = (name: string) =>
+		startSpeechServer(answerAs("ollama", () => ({ body: { text: `${name} heard it.` } })));
 	[desk, provider, own] = await Promise.all([startDictationDesk(), serve("Provider"), serve("Server")]);
 	await desk.choose({ dictationDestination: "paste" });
 	await desk.app.page("mainWindow", `appBridge.saveCustomTranscriptionKey("typed-for-it")`);
@@ -63,10 +65,10 @@ test("the recording arrives whole, and the key only where it was typed for", () 
 	const sent = [provider, own].flatMap(({ heard }) => heard);
 	expect(sent.map(({ path, headers }) => [path, headers.authorization])).toEqual([
 		["/v1/audio/transcriptions", "Bearer typed-for-it"],
-		["/audio/transcriptions", undefined],
+		["/v1/audio/transcriptions", undefined],
 	]);
 	for (const { fields, body } of sent) {
-		expect(fields[0]).toEqual(["file", "audio.webm (audio/webm)"]);
+		expect(fields[0]).toEqual(["file", "audio.wav (audio/wav)"]);
 		expect(body.length).toBeGreaterThan(10_000);
 	}
 });

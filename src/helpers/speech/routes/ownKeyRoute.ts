@@ -10,21 +10,26 @@ import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { audioFileOf, isJoined } from "#utils/speech/audioType.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { type AudioFile, speechFields } from "#utils/speech/speechForm.ts";
+import { longestAnswer } from "#utils/speech/speechModel.ts";
 import { OWN_KEY_LIMIT_BYTES, type SpeechKeys, speechTarget } from "#utils/speech/speechTarget.ts";
 import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
+import { wavDurationSeconds } from "#utils/speech/wav.ts";
 import type { SpeechHearer } from "#utils/speech/whoHears.ts";
 
 /** A language model's answer has an end, and with it the speech that fits in. */
 const OPENROUTER_SECONDS = 480;
 /** Some models refuse more than 25 minutes, whatever their size. */
 const PROVIDER = { longSeconds: 1200, pieceSeconds: 240 };
+/** What fits into the answer of a model that ends it early, in any language. */
+const SHORT_ANSWER = { longSeconds: 240, pieceSeconds: 160 };
 /**
  * It may be slower than speech, and says nothing until it has heard everything: after five minutes it counts as dead. Most
- * hear one recording after another, and the last of several would wait for all of them.
+ * hear one recording after another, and the last of several would wait for all of them. No piece is larger than a megabyte,
+ * which is what a proxy lets pass unless it is told otherwise.
  */
-const OWN_SERVER = { longSeconds: 180, pieceSeconds: 120, atOnce: 1 };
-/** Whoever dictates waits for it, and most servers are quicker than speech: to measure and cut it would take longer. */
-const DICTATED = { ...OWN_SERVER, longSeconds: PROVIDER.longSeconds };
+const OWN_SERVER = { longSeconds: 165, pieceSeconds: 110, atOnce: 1 };
+/** WAV is what every server can read; of longer speech it is more than that megabyte. */
+const WAV_SECONDS = 30;
 /** Speech never takes less: what is shorter by its size needs no look. */
 const LEAST_BYTES_PER_SECOND = 3000;
 
@@ -71,25 +76,30 @@ export const ownKeyRoute =
 			return { ...answered, text, incomplete };
 		}
 
-		const { isDictation } = hints;
 		// Of a dictation, only Mistral's refusals begin with the name.
-		const label = isDictation && target.provider !== "mistral" ? "" : target.label;
-		const send = (file: AudioFile, signal?: AbortSignal) =>
-			uploadSpeech({ ...target, label }, file, speechFields(target, hints), signal);
-		const sendWhole = async () => ({ ...answered, ...(await send(audioFileOf(audio), signal)) });
-		const ownPace = isDictation ? DICTATED : OWN_SERVER;
-		const { longSeconds, pieceSeconds, ...pace } = target.provider === "custom" ? ownPace : PROVIDER;
-		if (audio.length < longSeconds * LEAST_BYTES_PER_SECOND) return sendWhole();
+		const label = hints.isDictation && target.provider !== "mistral" ? "" : target.label;
+		const isServer = target.provider === "custom";
+		const toMp3 = async (sound: Uint8Array) => audioFileOf(await ffmpeg.toSpeechMp3(sound, signal));
+		const send = (file: AudioFile, signal?: AbortSignal) => {
+			const forms = [async () => file, () => toMp3(file.bytes)];
+			if (isServer && (wavDurationSeconds(file.bytes) ?? 0) > WAV_SECONDS) forms.reverse();
+			return uploadSpeech({ ...target, label }, forms, speechFields(target, hints), signal);
+		};
+		const sendWhole = async (sound: Uint8Array) => ({
+			...answered,
+			...(await send(audioFileOf(sound), signal)),
+		});
+		const service = longestAnswer(target.model) < Number.POSITIVE_INFINITY ? SHORT_ANSWER : PROVIDER;
+		const { longSeconds, pieceSeconds, ...pace } = isServer ? OWN_SERVER : service;
+		if (!isServer && audio.length < longSeconds * LEAST_BYTES_PER_SECOND) return sendWhole(audio);
 		const fits = audio.length <= OWN_KEY_LIMIT_BYTES;
 		const wav = await ffmpeg.toSpeechWav(audio, signal).catch((error: unknown) => {
 			if (fits && !signal?.aborted) return null; // the service may be able to read it
 			throw error;
 		});
 		const pieces = wav ? splitLongSpeech(wav, longSeconds, pieceSeconds) : [];
-		if (pieces.length <= 1 && fits) return sendWhole();
-		const readers = pieces.map(
-			(piece) => async () => audioFileOf(await ffmpeg.toSpeechMp3(piece.wav, signal)),
-		);
+		if (pieces.length <= 1 && fits) return sendWhole((isServer && wav) || audio);
+		const readers = pieces.map((piece) => async () => (isServer ? audioFileOf(piece.wav) : toMp3(piece.wav)));
 		const { text, incomplete } = await recognisePieces(readers, { ...pace, send, signal, onProgress });
 		return { ...answered, text, incomplete };
 	};

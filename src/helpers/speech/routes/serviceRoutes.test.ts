@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { API_ENDPOINTS, PROVIDERS } from "#config/providers.ts";
 import type { SpeechWork } from "#helpers/speech/recognise.ts";
+import { answerAs, type SpeechService } from "#testing/services/speechRules.ts";
 import { type SentForm, type SpeechAnswer, startSpeechServer } from "#testing/speechServer.ts";
 import { speechServices } from "#testing/speechServices.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
@@ -20,9 +21,16 @@ const keys = {
 	getCustomTranscriptionKey: "c",
 };
 
-/** Every provider lives on this machine. */
-async function serve(answer: Parameters<typeof startSpeechServer>[0]) {
-	const server = await startSpeechServer(answer);
+/** Every provider lives on this machine, and takes what the real one takes; so does a server of one's own. */
+async function serve(answer: Parameters<typeof startSpeechServer>[0], own: SpeechService = "ollama") {
+	const server = await startSpeechServer((sent, count) => {
+		const provider = /^\/(openai|groq|mistral|openrouter)\//.exec(sent.path)?.[1] as
+			| SpeechService
+			| undefined;
+		return sent.path.startsWith("/api/")
+			? answer(sent, count)
+			: answerAs(provider ?? own, answer)(sent, count);
+	});
 	onTestFinished(server.end);
 	const move = <Name extends string>(row: Record<Name, string>, name: Name, path: string) => {
 		const address = row[name];
@@ -150,7 +158,7 @@ test.each<[string, string, number, number, string[]]>([
 	["what only the service can read", "groq", 0, 9 * MIB, ["audio.webm"]],
 	["longer than models take", "groq", 21, 5 * MIB, Array(5).fill("audio.mp3")],
 	["larger than services take", "groq", 5, 26 * MIB, ["audio.mp3"]],
-	["what is dictated to a server of one's own", "custom", 4, 3 * MIB, ["audio.webm"]],
+	["what is dictated to a server of one's own", "custom", 4, 3 * MIB, ["audio.mp3", "audio.mp3"]],
 ])("what is too long for one answer goes in pieces: %s", async (_case, provider, minutes, bytes, files) => {
 	const { url, heard, needs } = await serve((_sent, count) => ({ body: { text: `${count}` } }));
 	const speech = pcm16ToWav(new Uint8Array(minutes * 60 * 32_000));
@@ -163,6 +171,55 @@ test.each<[string, string, number, number, string[]]>([
 	expect(answer.text?.split(" ").toSorted()).toEqual(files.map((_file, index) => `${index + 1}`));
 	expect(heard.map(({ fields }) => fields[0]?.[1].split(" ")[0])).toEqual(files);
 	expect(steps.at(-1)).toBe(files[0] === "audio.mp3" ? files.length : undefined);
+});
+
+test("a model that ends its answer early gets no more than fits in, and what it cuts off all the same is told", async () => {
+	const { heard, needs } = await serve(() => ({ body: { text: Array(1600).fill("word").join(" ") } }));
+	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
+	const wav = pcm16ToWav(new Uint8Array(18 * 60 * 32_000));
+	const choice = { hearer: { ...byService("openai"), model: "gpt-4o-mini-transcribe" } };
+	const answer = await ownKeyRoute(needs)(wav, choice, { context: "noteRecording" });
+	expect([heard.length, answer.incomplete]).toEqual([7, true]);
+});
+
+/** Where each request went, with the kind of recording and the language. */
+const askedIn = (heard: readonly SentForm[]) =>
+	heard.map(({ path, fields }) => {
+		const { file = "", language = "" } = Object.fromEntries(fields);
+		return [path, file.split(" ")[0]?.split(".")[1], language].filter(Boolean).join(" ");
+	});
+const ASKED = `/v1${FORM} wav`;
+test.each<[SpeechService, string, first: string[], then: string]>([
+	["ollama", "", [ASKED], ASKED],
+	["ollama", "/v1/", [ASKED], ASKED],
+	["whisper.cpp", "", [ASKED, `${FORM} wav auto`, "/inference wav auto"], "/inference wav auto"],
+	["whisper.cpp", "/v1", [ASKED, "/inference wav auto"], "/inference wav auto"],
+	["whisper.cpp", "/inference", ["/inference wav", "/inference wav auto"], "/inference wav auto"],
+])(
+	"%s at an address that ends with %j is found, and hears any language",
+	async (server, end, first, then) => {
+		const { url, heard, needs } = await serve(() => ({ body: { text: "Hallo." } }), server);
+		needs.ffmpeg.toSpeechWav = async () => pcm16ToWav(new Uint8Array(32_000));
+		const choice = { hearer: byService("custom", undefined, url + end) };
+		const dictate = () => ownKeyRoute(needs)(new Uint8Array(9), choice, dictated);
+		expect(await dictate()).toMatchObject({ text: "Hallo." });
+		expect(askedIn(heard.splice(0))).toEqual(first);
+		await dictate();
+		expect(askedIn(heard)).toEqual([then]);
+	},
+);
+
+test("a server of one's own gets no more than a proxy lets pass, and in another form what it can't read", async () => {
+	const { url, heard, needs } = await serve(
+		({ fields }) => (fields[0]?.[1].includes("mp3") ? { status: 500 } : { body: { text: "Hi." } }),
+		"nginx",
+	);
+	const hearer = byService("custom", undefined, url);
+	const wav = (seconds: number) => pcm16ToWav(new Uint8Array(seconds * 32_000));
+	for (const seconds of [30, 31]) await ownKeyRoute(needs)(wav(seconds), { hearer }, dictated);
+	expect(askedIn(heard.splice(0))).toEqual([ASKED, `/v1${FORM} mp3`, ASKED]);
+	await said(ownKeyRoute(needs)(wav(165), { hearer }, dictated));
+	expect(heard[0]?.body.length).toBeLessThan(MIB);
 });
 
 test("what two microphones have heard is sent as one recording: a service may read the first only", async () => {
@@ -220,7 +277,17 @@ test.each<[string, SpeechAnswer[], unknown]>([
 	["breaks off twice", [cut("one two"), cut("one")], { text: "one two", incomplete: true }],
 	["breaks off in front of the words", [chat('{"has_speech":tr', "length"), {}], "unparseable"],
 	["only thinks", [chat("", "length")], "google/gemini-3.8-flash used its whole output budget"],
+	[
+		"is filtered",
+		[chat('{"transcription":"one two', "content_filter"), cut("one")],
+		{ text: "one two", incomplete: true },
+	],
 	["has trouble", [{ status: 503, body: "x" }], "OpenRouter API Error: 503 x / SERVER_ERROR"],
+	[
+		"has trouble and calls it a success",
+		[{ body: { error: { code: 429, message: "Slow" } } }],
+		"OpenRouter API Error: 429 Slow / RATE_LIMITED",
+	],
 ])("a model that listens and %s", async (_case, answers, expected) => {
 	const { heard, needs } = await serve((_sent, count) => answers[count - 1] ?? {});
 	const choice = { hearer: byService("openrouter") };
