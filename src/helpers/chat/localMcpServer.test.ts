@@ -100,6 +100,7 @@ test("a client reads notes through the program that it starts", async () => {
 	const client = await connectClient();
 	expect(client.getServerVersion()).toEqual({ name: "corvalen", version: "1.2.3" });
 	const { tools } = await client.listTools();
+	expect(tools.every(({ annotations }) => annotations?.readOnlyHint)).toBe(true);
 	expect(tools.map(({ name }) => name).join(" ")).toBe(
 		"search_notes list_notes get_note list_folders list_transcriptions get_transcription",
 	);
@@ -127,7 +128,7 @@ test("a client reads notes through the program that it starts", async () => {
 	expect(await call("list_folders")).toMatchObject([{ name: "Personal" }, { name: "Meetings" }]);
 	expect(await call("list_transcriptions")).toMatchObject([{ id: recording, snippet: "spoken words" }]);
 	expect(await call("get_transcription", { id: recording })).toMatchObject({ text: "spoken words" });
-	await expect(call("get_note", { id: "1" })).rejects.toMatchObject({ code: -32602 });
+	expect(await call("get_note", { id: "1" })).toMatch(/^Invalid arguments for get_note\. id: .*number/);
 	await client.close();
 });
 

@@ -12,10 +12,10 @@ export const INTERNAL_ERROR = -32603;
 
 type Id = string | number | null | undefined;
 const rpcResult = (id: Id, result: object) => ({ jsonrpc: "2.0", id, result });
-export const rpcError = (id: Id, code: number, message: string, data?: object) => ({
+export const rpcError = (id: Id, code: number, message: string) => ({
 	jsonrpc: "2.0",
 	id: id ?? null,
-	error: { code, message, ...(data && { data }) },
+	error: { code, message },
 });
 
 interface Served {
@@ -51,6 +51,7 @@ export async function handleRpcFrame(frame: unknown, { tools, serverInfo }: Serv
 					name: tool.name,
 					description: tool.description,
 					inputSchema: toolInputSchema(tool),
+					annotations: { readOnlyHint: true }, // else clients ask their user before each call
 				})),
 			});
 		case "tools/call":
@@ -66,12 +67,14 @@ const negotiateProtocolVersion = (requested: unknown): unknown =>
 async function callTool(id: Id, tools: readonly Tool[], name: unknown, args: unknown): Promise<object> {
 	const tool = tools.find((one) => one.name === name);
 	if (!tool) return rpcError(id, INVALID_PARAMS, `Unknown tool: ${String(name)}`);
+	const answer = (text: string) => ({ content: [{ type: "text", text }] });
 	const { data, error } = tool.argsSchema.safeParse(args ?? {});
 	if (error) {
-		const issues = error.issues.map(({ path, message }) => ({ path: path.join("."), message }));
-		return rpcError(id, INVALID_PARAMS, `Invalid arguments for ${tool.name}`, { issues });
+		// A result reaches the model, which can mend its call; clients keep errors of the protocol to themselves.
+		const issues = error.issues.map(({ path, message }) => `${path.join(".")}: ${message}`);
+		const text = `Invalid arguments for ${tool.name}. ${issues.join(". ")}`;
+		return rpcResult(id, { ...answer(text), isError: true });
 	}
-	const answer = (text: string) => ({ content: [{ type: "text", text }] });
 	try {
 		return rpcResult(id, answer(asData(await tool.handler(data))));
 	} catch (failure) {
