@@ -15,16 +15,20 @@ test("the command-line program is installed when the release vouches for it, and
 	const body = readFileSync(join(source, name));
 	const files = await startFileServer({ body });
 	let digest: string | undefined;
+	/** As GitHub answers for llama.cpp: the latest release names a build, which has the programs. */
 	const releases = await startFileServer((response) => {
+		const { url } = response.req;
 		const asset = { name, size: body.length, browser_download_url: files.address, digest };
-		response.end(JSON.stringify({ assets: [asset] }));
+		const pointer = { name: "nightly-tag.txt", browser_download_url: `${releases.address}/pointer` };
+		if (url === "/pointer") response.end("b12774\n");
+		else response.end(JSON.stringify({ assets: [url === "/tags/b12774" ? asset : pointer] }));
 	});
 	onTestFinished(() => {
 		files.close();
 		releases.close();
 	});
 	const dataPath = temporaryFolder();
-	const installer = new LlamaCliInstaller(dataPath, releases.address);
+	const installer = new LlamaCliInstaller(dataPath, `${releases.address}/latest`);
 	const install = (platform: NodeJS.Platform = "linux") => installer.install({ platform, arch: "x64" });
 	expect(await install()).toMatchObject({ success: false, error: expect.stringContaining("no checksum") });
 	digest = `sha256:${createHash("sha256").update(body).digest("hex")}`;
