@@ -26,10 +26,7 @@ export function setDesktopSwitches(app: ShellApp, channel: ReleaseChannel): void
 	}
 	if (app.platform !== "linux") return;
 	app.appendSwitch("gtk-version", "3");
-	app.appendSwitch("enable-transparent-visuals");
 	app.appendSwitch("disable-gpu-compositing");
-	if (process.env.XDG_SESSION_TYPE === "wayland")
-		app.appendSwitch("enable-features", "WaylandWindowDecorations");
 	// Windows are placed and dressed through X; the browser would choose Wayland by itself.
 	if (process.env.DISPLAY) app.appendSwitch("ozone-platform", "x11");
 	app.setDesktopEntry("corvalen.desktop");

@@ -233,10 +233,13 @@ test.each([
 		KDE,
 		{
 			[HELPER]: "echo token",
-			qdbus: 'case "$3" in loadScript) echo 5; esac',
+			"qdbus-qt6": 'case "$3" in loadScript) echo 5; esac',
 			journalctl: `echo "js: ACTIVE_CLASS_${process.pid}:kitty"; echo "js: ACTIVE_CLASS_${process.pid}:"`,
 		},
-		expect.arrayContaining(["qdbus org.kde.KWin /Scripting/Script5 stop", `${HELPER} --portal --terminal`]),
+		expect.arrayContaining([
+			"qdbus-qt6 org.kde.KWin /Scripting/Script5 stop",
+			`${HELPER} --portal --terminal`,
+		]),
 		null,
 	],
 	["GNOME", GNOME, { [HELPER]: "" }, [`${HELPER} --uinput --shift-insert`, "wait 200"], null],

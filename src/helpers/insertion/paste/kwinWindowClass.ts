@@ -32,7 +32,7 @@ export async function detectKdeWindowClass(
 	const found = id && (await askTool(run, "kdotool", ["getwindowclassname", id]));
 	if (found) return found;
 
-	const bus = ["qdbus6", "qdbus"].find((name) => commands.commandExists(name));
+	const bus = ["qdbus6", "qdbus-qt6", "qdbus"].find((name) => commands.commandExists(name));
 	if (!bus) return null;
 	const ask = (...args: string[]) => askTool(run, bus, ["org.kde.KWin", ...args]);
 	const script = await ask("/Scripting", "loadScript", writeScript());
