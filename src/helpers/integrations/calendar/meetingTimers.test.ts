@@ -205,6 +205,25 @@ test("a meeting that began by a clock that was ahead begins when it is time, als
 	expect([prompted.mock.calls.length, opened.length]).toEqual([2, 2]);
 });
 
+test("a clock that is ahead for a moment doesn't begin a stopped recording again", () => {
+	const { timers, store, prompted, add } = openTimers();
+	for (const [id, start] of [
+		["talk", START - MINUTE],
+		["later", START + 2 * HOUR],
+	] as const) {
+		store.setCaptureMode("event", id, "auto");
+		add(id, start);
+	}
+	timers.onRecordingStopped("talk");
+	vi.setSystemTime(START + 2 * HOUR);
+	timers.onRecordingStopped("later");
+	vi.setSystemTime(START);
+	timers.scheduleNextMeeting();
+	expect(prompted.mock.calls).toEqual([]);
+	vi.advanceTimersByTime(2 * HOUR);
+	expect(prompted.mock.calls).toEqual([["later", "auto"]]);
+});
+
 test.each([
 	["prolonged", START - MINUTE, 180, ["ended talk"]],
 	["moved to the afternoon", START + 6 * HOUR, 60, ["ended talk", "starting talk silent", "ended talk"]],

@@ -28,8 +28,11 @@ const STOPPED = "stopped_meetings";
 const PERHAPS_RECORDED = "perhaps_recorded_meetings";
 /** Not that of another day to which it may be moved. */
 const occurrenceOf = ({ id, start_time }: CalendarEvent): string => `${id} ${start_time}`;
+/** By a clock that is ahead for a moment running meetings seem over, so that more than these stay in the lists. */
+const LISTED = 20;
 /** Clocks are put right by seconds again and again. */
 const CLOCK_MS = 10_000;
+const isAhead = (startTime: string): boolean => Date.parse(startTime) > Date.now() + CLOCK_MS;
 /** Longer waits overflow, and end at once. */
 const LONGEST_WAIT_MS = 86_400_000;
 
@@ -72,16 +75,18 @@ export class MeetingTimers {
 	onRecordingStopped(eventId: string, isPerhaps = false): void {
 		this._moveTo(isPerhaps ? PERHAPS_RECORDED : STOPPED, eventId);
 	}
-	/** Only running meetings stay in the lists. */
+	/** Null: out of both. What is still to come goes, too. */
 	private _moveTo(list: string | null, eventId: string | null): void {
 		const { databaseManager } = this.needs;
 		attempt(debugLogger, "Failed to note which meetings were stopped", () => {
-			const running = databaseManager.getActiveEvents();
+			const moved = databaseManager.getActiveEvents().flatMap((event) => {
+				return event.id === eventId ? occurrenceOf(event) : [];
+			});
+			const stays = (occurrence: string) =>
+				!moved.includes(occurrence) && !isAhead(occurrence.slice(occurrence.lastIndexOf(" ") + 1));
 			for (const each of [STOPPED, PERHAPS_RECORDED]) {
-				const kept = running.filter((event) =>
-					event.id === eventId ? each === list : this._isIn(each, event),
-				);
-				databaseManager.setAppMeta(each, JSON.stringify(kept.map(occurrenceOf)));
+				const kept = [...this._listed(each).filter(stays), ...(each === list ? moved : [])];
+				databaseManager.setAppMeta(each, JSON.stringify(kept.slice(-LISTED)));
 			}
 		});
 	}
@@ -92,9 +97,11 @@ export class MeetingTimers {
 		if (!event || this._isIn(STOPPED, event) || this._isIn(PERHAPS_RECORDED, event)) return false;
 		return resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode }).mode === "auto";
 	}
+	private _listed(list: string): string[] {
+		return JSON.parse(this.needs.databaseManager.getAppMeta(list) ?? "[]") as string[];
+	}
 	private _isIn(list: string, event: CalendarEvent): boolean {
-		const stored = this.needs.databaseManager.getAppMeta(list) ?? "[]";
-		return (JSON.parse(stored) as string[]).includes(occurrenceOf(event));
+		return this._listed(list).includes(occurrenceOf(event));
 	}
 
 	scheduleNextMeeting(): void {
@@ -117,7 +124,7 @@ export class MeetingTimers {
 	}
 	/** Until somebody put the clock back, these may have begun, and their recordings been stopped: they begin when it is time. */
 	private _forgetAhead(coming: readonly CalendarEvent[]): void {
-		const ahead = coming.filter(({ start_time }) => Date.parse(start_time) > Date.now() + CLOCK_MS);
+		const ahead = coming.filter(({ start_time }) => isAhead(start_time));
 		for (const { id } of ahead) {
 			this.notifiedMeetings.delete(id);
 			this.openedCalls.delete(id);
