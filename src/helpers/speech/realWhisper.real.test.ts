@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { readFileSync, truncateSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
@@ -6,11 +7,15 @@ import { findPortOwner } from "#helpers/app/processes/portOwner.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
+import { startSpeechServer } from "#testing/speechServer.ts";
+import { speechServices } from "#testing/speechServices.ts";
 import { installRealWhisper, speak } from "#testing/standInWhisper.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { pcm16ToWav } from "#utils/speech/wav.ts";
 import { sanitizeWhisperVadConfig } from "#utils/speech/whisperVad.ts";
+import { byService } from "#utils/speech/whoHears.ts";
 import { FFmpegUtils } from "./ffmpegUtils.ts";
+import { ownKeyRoute } from "./routes/ownKeyRoute.ts";
 import { WhisperManager } from "./whisperManager.ts";
 
 const SENTENCE = "We need to buy new chairs for the office.";
@@ -120,6 +125,33 @@ test("nobody else can have it load another model", async () => {
 	expect(reply.ok).toBe(false);
 	expect(await hear()).toMatchObject({ text: SENTENCE });
 });
+
+test.each(["", "/v1", "/inference"])(
+	"started by somebody else as its manual says, it hears dictations at an address that ends with %j",
+	async (end) => {
+		const { manager, modelsDir } = createManager();
+		const { url, end: leavePort } = await startSpeechServer(() => ({}));
+		leavePort();
+		const port = new URL(url).port;
+		const args = ["-m", join(modelsDir, "ggml-base.bin"), "--port", port];
+		const server = startProcess(manager.serverManager.getServerBinaryPath()!, args);
+		onTestFinished(() => killProcess(server, "SIGKILL"));
+		let log = "";
+		server.stderr?.on("data", (text: Buffer) => (log += text));
+		await vi.waitFor(
+			async () => expect(await findPortOwner(Number(port), server.pid)).toBe("process"),
+			10_000,
+		);
+		const recorded = execFileSync("ffmpeg", ["-loglevel", "error", "-i", "-", "-f", "webm", "-"], {
+			input: voice,
+		});
+		const needs = { ...speechServices(), speechSettings: { getSttNormalizeOptions: () => ({}) } };
+		const choice = { hearer: byService("custom", undefined, url + end) };
+		const heard = await ownKeyRoute(needs)(recorded, choice, { context: "dictation" });
+		expect(heard.text).toBe(SENTENCE);
+		expect(log.match(/lang = \w+/g)?.at(-1)).toBe("lang = auto");
+	},
+);
 
 test("a damaged model is named as the reason", async () => {
 	const { manager, modelsDir } = createManager();
