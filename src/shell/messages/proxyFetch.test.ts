@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { proxyFetch } from "./proxyFetch.ts";
 
@@ -31,6 +31,22 @@ test.each<[string, status: number, body: string | undefined, to: string, isFollo
 	const outcome = await answer.then(({ status }) => String(status), errorMessage);
 	expect(outcome).toContain(isFollowed ? "200" : `sends requests on to ${to}:${port}`);
 	expect(received.slice(1)).toEqual(isFollowed ? [`${method} ${to}/`] : []);
+});
+
+test("a server that wants HTTPS gets the same question there, with its key", async () => {
+	const fetch = vi
+		.spyOn(globalThis, "fetch")
+		.mockResolvedValueOnce(
+			new Response(null, { status: 301, headers: { location: "https://nas.lan/v1/chat" } }),
+		);
+	onTestFinished(() => fetch.mockRestore());
+	fetch.mockResolvedValueOnce(new Response("Hi."));
+	const headers = { authorization: "Bearer key" };
+	await proxyFetch("http://nas.lan/v1/chat", { method: "POST", headers, body: "words" });
+	expect(fetch.mock.calls[1]).toEqual([
+		"https://nas.lan/v1/chat",
+		expect.objectContaining({ method: "POST", body: "words", headers: new Headers(headers) }),
+	]);
 });
 
 test("a key that can't be sent isn't quoted in the error", async () => {

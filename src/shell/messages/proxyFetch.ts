@@ -41,8 +41,11 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 				`${new URL(url).host} sends requests on to ${target.host}, which the settings don't name. Nothing was sent there.`,
 			);
 		}
-		if (target.origin !== new URL(url).origin) for (const name of SECRET_HEADERS) headers.delete(name);
-		if (response.status < 307 && method !== "HEAD") {
+		// A server that wants to be asked by HTTPS means the same question.
+		const isSame = target.href === `https${new URL(url).href.slice(4)}`;
+		if (!isSame && target.origin !== new URL(url).origin)
+			for (const name of SECRET_HEADERS) headers.delete(name);
+		if (!isSame && response.status < 307 && method !== "HEAD") {
 			method = "GET";
 			body = undefined;
 			headers.delete("content-type");
@@ -63,7 +66,8 @@ function headersOf(headers: ProxyFetchInit["headers"]): Headers {
 
 /** What failed stands behind Node's "fetch failed". */
 export function reasonOf(error: unknown): unknown {
-	const cause = error instanceof TypeError ? error.cause : undefined;
+	let cause = error instanceof TypeError ? error.cause : undefined;
+	if (cause instanceof AggregateError) cause = cause.errors[0]; // a name with several addresses, as "localhost" is
 	if (!(cause instanceof Error)) return error;
 	return Object.assign(new Error(cause.message || "fetch failed"), { code: errorCode(cause) });
 }

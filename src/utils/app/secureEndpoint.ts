@@ -28,7 +28,9 @@ export function isInSharedNetwork(hostname: string): boolean {
 /** On this machine or in its own network, as far as the text of the address tells. */
 export function isPrivateHost(hostname: string): boolean {
 	const host = plain(hostname);
-	if (/(^|\.)local(host)?$/.test(host) || isInSharedNetwork(host)) return true;
+	// Nobody can own such a name on the internet.
+	if (/^[^.:]+$|(^|\.)(local|localhost|lan|internal|home\.arpa)$/.test(host)) return true;
+	if (isInSharedNetwork(host)) return true;
 	const [a = -1, b = -1] = ipv4Of(host) ?? [];
 	if (a === 0 || a === 10 || a === 127) return true;
 	if (a === 172 && b >= 16 && b <= 31) return true;

@@ -1,3 +1,4 @@
+import { isPrivateHost } from "#utils/app/secureEndpoint.ts";
 import { isContextOverflowError } from "./contextBudget.ts";
 
 export type ModelErrorKind =
@@ -5,6 +6,10 @@ export type ModelErrorKind =
 	| "address.insecure"
 	| "address.login"
 	| "address.ofProvider"
+	| "address.notFound"
+	| "server.unreached"
+	| "server.loading"
+	| "server.untrusted"
 	| "noModel"
 	| "noAnswer"
 	| "missingKey"
@@ -47,7 +52,6 @@ const KIND_OF_CODE: Record<string, ModelErrorKind> = {
 	providerAddress: "address.ofProvider",
 	API_KEY_MISSING: "missingKey",
 	INVALID_KEY: "invalidKey",
-	RATE_LIMITED: "rateLimited",
 	MODEL_NOT_AVAILABLE: "modelNotFound",
 	MODEL_NOT_FOUND: "modelNotFound",
 	MODEL_NOT_DOWNLOADED: "modelNotDownloaded",
@@ -59,8 +63,22 @@ const KIND_OF_CODE: Record<string, ModelErrorKind> = {
 	NETWORK: "network",
 };
 
+const NEVER = { test: () => false };
+/** How Node tells of a connection that failed, up to the host. */
+const UNREACHED =
+	/(?:E(?:CONNREFUSED|CONNRESET|HOSTUNREACH|NETUNREACH|TIMEDOUT|NOTFOUND|AI_AGAIN)|attempted address(?:es)?:) ([\w.:-]+?)(?::\d+)?(?=[\s,)]|$)/;
+/** Only a server of one's own lies in one's own network. */
+const isServerUnreached = (message: string): boolean => {
+	const host = UNREACHED.exec(message)?.[1];
+	return host !== undefined && isPrivateHost(host);
+};
+
 /** The first line that fits wins: providers send 429 for an empty account, and engines fail with words of the network. */
-const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pick<RegExp, "test">][] = [
+const KINDS: readonly [
+	ModelErrorKind,
+	isStatus: (status: number, message: string) => boolean,
+	Pick<RegExp, "test">,
+][] = [
 	["noModel", () => false, /no (?:ai |reasoning )?model (?:is )?(?:selected|configured|assigned)/i],
 	["noAnswer", () => false, /returned (?:(?:an )?empty response|no completion)|reached token limit/i],
 	[
@@ -88,9 +106,10 @@ const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pi
 	["rateLimited", (status) => status === 429, /rate[_ ]?limit|too many requests/i],
 	[
 		"modelNotFound",
-		(status) => status === 404,
+		(status, message) => status === 404 && /model/i.test(message),
 		/model[^.\r\n]{0,60}?\b(?:not found|does not exist|not available|not supported|deprecated|decommissioned|no longer)|no such model|unknown model|invalid model|model_not_found|no endpoints found/i,
 	],
+	["address.notFound", (status) => status === 404, NEVER],
 	["localEngineMissing", () => false, /llama-server binary not found/i],
 	// One that answers is still running.
 	["localEngineRefused", () => false, /(?:llama|whisper)[- ]?server returned status [45]\d\d\b(?!.*memory)/i],
@@ -99,6 +118,9 @@ const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pi
 		() => false,
 		/(?:llama|whisper)[- ]?server|local whisper failed|parakeet failed|sherpa|out of memory|\boom\b|failed to load model|sidecar/i,
 	],
+	["server.untrusted", () => false, /certificate/i],
+	["server.unreached", () => false, { test: isServerUnreached }],
+	["server.loading", () => false, /loading model/i],
 	[
 		"timeout",
 		(status) => status === 408 || status === 504,
@@ -115,7 +137,7 @@ const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pi
 		/enotfound|econnrefused|econnreset|eai_again|fetch failed|failed to fetch|network (?:request failed|error)|socket hang up|other side closed|failed to process successful response|response stream ended/i,
 	],
 ];
-const NOT_MENDED_BY_SETUP: readonly ModelErrorKind[] = ["overloaded", "timeout", "network"];
+const NOT_MENDED_BY_SETUP: readonly ModelErrorKind[] = ["overloaded", "timeout", "network", "server.loading"];
 
 const isErrorStatus = (value: number): boolean => value >= 400 && value <= 599;
 export function extractStatus({ status, statusCode, message }: ModelErrorInput): number | null {
@@ -162,7 +184,7 @@ export function getModelErrorGuidance(error: ModelErrorInput): ModelErrorGuidanc
 	if (OWNED_CODES.includes(code) || OWNED_MESSAGE.test(message)) return null;
 	const status = extractStatus(error);
 	const isOf = ([, isStatus, words]: (typeof KINDS)[number]) =>
-		(status !== null && isStatus(status)) || words.test(message);
+		(status !== null && isStatus(status, message)) || words.test(message);
 	const kind = Object.hasOwn(KIND_OF_CODE, code) ? KIND_OF_CODE[code] : KINDS.find(isOf)?.[0];
 	if (!kind) return null;
 	const canFixInSetup = !NOT_MENDED_BY_SETUP.includes(kind);

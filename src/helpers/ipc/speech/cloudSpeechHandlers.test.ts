@@ -129,7 +129,7 @@ test("a file under the user's own key goes where the settings say, unless it is 
 
 test.each([
 	[new ServiceFailure(401, "no"), "Invalid API key. Check your key in Settings."],
-	[new ServiceFailure(429, "slow"), "Rate limit exceeded. Please try again later."],
+	[new ServiceFailure(429, "Out of credit"), "Out of credit"],
 	[new SpeechRefusal("noKey", "none"), "No API key configured. Add your key in Settings."],
 	[new Error("Its own words"), "Its own words"],
 ])("%s says what to do about it", async (failure, error) => {

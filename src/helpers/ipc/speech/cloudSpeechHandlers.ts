@@ -114,5 +114,4 @@ export const cloudSpeechHandlers = ({ cloudSpeech, speechInForce, ffmpeg }: Clou
 const REFUSALS: Record<string, string> = {
 	API_KEY_MISSING: "No API key configured. Add your key in Settings.",
 	INVALID_KEY: "Invalid API key. Check your key in Settings.",
-	RATE_LIMITED: "Rate limit exceeded. Please try again later.",
 };

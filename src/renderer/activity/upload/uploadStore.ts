@@ -9,6 +9,7 @@ import { findSummaryModel } from "#renderer/brews/summaryModel.ts";
 import { getCurrentTranscriptionSettings } from "#renderer/dictation/routes/transcriptionSettings.ts";
 import { noteSaveStatusStore } from "#renderer/editor/noteSaveStatusStore.ts";
 import { changeNote } from "#renderer/notes/openNote.ts";
+import { buildModelErrorMessage } from "#renderer/reasoning/modelErrorToast.tsx";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { NoteItem } from "#types/store.ts";
@@ -251,7 +252,12 @@ function recognise(path: string, main: UploadBridge, settings: SettingsValues) {
 
 function describe(error: unknown): string {
 	if (errorCode(error) === NO_SPEECH_CODE) return i18n.t("notes.upload.noSpeechDetected");
-	return errorMessage(error) || i18n.t("notes.upload.errorOccurred");
+	const message = errorMessage(error);
+	return (
+		buildModelErrorMessage({ message }, { withDetail: false }) ||
+		message ||
+		i18n.t("notes.upload.errorOccurred")
+	);
 }
 
 // One for each window.
