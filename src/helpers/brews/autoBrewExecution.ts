@@ -144,7 +144,7 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 	if (!found) return { success: true, skipped: true, reason: "no_new_transcription" };
 	const { scope, readIds, aboutId, words } = found;
 	await nextTurn();
-	const { removedChars, ...read } = buildTranscriptBlock(words);
+	const { removedChars, ...read } = buildTranscriptBlock(words, source.lines);
 	if (removedChars > 0) {
 		const about = { noteId: note.id, charsRemoved: removedChars };
 		debugLogger.warn("Auto brew collapsed transcription repetition loops", about, "notes");

@@ -39,7 +39,7 @@ export async function previewAction(
 	const read = note && readNote(note);
 	const whole = read ? buildVeskTaskInput(read) : "";
 	if (!read || !whole.trim()) return { ok: false, code: "previewEmptyNote" };
-	const parts = { isMeetingNote: read.isMeetingNote, actionPrompt: prompt, ...dictionaryOf(getSettings()) };
+	const parts = { ...read, actionPrompt: prompt, ...dictionaryOf(getSettings()) };
 	const systemPrompt = buildVeskTaskSystemPrompt(parts);
 	const contextTokens = (await model.contextTokens()) ?? DEFAULT_CONTEXT_TOKENS;
 	const budget = computeInputBudget({ contextTokens, systemPromptTokens: estimateTokens(systemPrompt) });

@@ -2,7 +2,8 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import type { ActionItem, NoteItem } from "#types/store.ts";
+import type { ActionItem, NoteItem, TranscriptionItem } from "#types/store.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
 import { readRecording } from "#utils/brews/input/readRecording.ts";
@@ -10,6 +11,7 @@ import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { appendDictionarySuffix } from "#utils/reasoning/prompts.ts";
 import { withRecordingIds } from "#utils/transcript/noteTranscript.ts";
+import { hasSides } from "#utils/transcript/speakerIdentity.ts";
 import {
 	existingSegmentsFromNoteTranscript,
 	legacyPlainTextSegments,
@@ -70,20 +72,20 @@ export async function summarizeNote(note: NoteItem, action: ActionItem): Promise
 /** Nothing but the words of that recording. */
 export async function summarizeRecording(
 	{ id: noteId, brew_context_mode: noteMode }: Pick<NoteItem, "id" | "brew_context_mode">,
-	transcriptionId: number,
+	recording: Pick<TranscriptionItem, "id" | "text">,
 	action: ActionItem,
-	said: string,
+	noteLines: readonly TranscriptSegment[],
 ): Promise<void> {
-	const text = said.trim();
+	const text = readRecording(recording, noteLines);
 	if (!text) return;
 	runBackgroundAction({
 		noteId,
-		transcriptionId,
-		readIds: [transcriptionId],
+		transcriptionId: recording.id,
+		readIds: [recording.id],
 		action: asShown(action),
 		contentHash: makeNoteSourceHash("", text),
 		noteMode,
-		isMeetingNote: true,
+		isMeetingNote: hasSides(noteLines),
 		rawContent: "",
 		transcriptBlock: `## Recording Transcript\n${text}`,
 		...(await historyOf(noteId)),
@@ -108,7 +110,7 @@ async function takeUpAsked(): Promise<void> {
 			const recordings = await bridge.getTranscriptionsForNote(noteId);
 			const recording = recordings.find(({ id }) => id === transcriptionId);
 			const lines = withRecordingIds(existingSegmentsFromNoteTranscript(note.transcript), recordings);
-			if (recording) await summarizeRecording(note, recording.id, action, readRecording(recording, lines));
+			if (recording) await summarizeRecording(note, recording, action, lines);
 		}
 	}
 }

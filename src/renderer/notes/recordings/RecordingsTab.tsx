@@ -93,11 +93,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 	const hasSpeakers = (id: number): boolean =>
 		new Set(lines.lines.flatMap((line) => (line.transcriptionId === id ? speakerOf(line) : []))).size > 1;
 	const brew = (recording: TranscriptionItem, action: ActionItem) =>
-		inBackground(
-			logger,
-			"A recording's summary",
-			summarizeRecording(note, recording.id, action, saidIn(recording)),
-		);
+		inBackground(logger, "A recording's summary", summarizeRecording(note, recording, action, lines.lines));
 	const brewSelected = (action: ActionItem) => {
 		const chosen = recordings.filter(({ id }) => selection.ids.has(id));
 		const spoken = chosen.filter((recording) => saidIn(recording));

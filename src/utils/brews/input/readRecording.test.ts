@@ -12,6 +12,12 @@ const line = (text: string, more: Partial<TranscriptSegment> = {}): TranscriptSe
 const lines = [line("See you  Friday?"), line("Yes.", { source: "system", speakerName: "Eva" })];
 test.each([
 	["its lines, with their names", "See you Friday? Yes.", lines, "You: See you  Friday?\nEva: Yes."],
+	[
+		"what a room has said, of which only names are known",
+		"",
+		[line("Hello"), line("Hi", { speakerName: "Eva" })],
+		"Hello\nEva: Hi",
+	],
 	["nothing that was struck out", "See you Friday? Yes.", lines.slice(1), "Eva: Yes."],
 	[
 		"the new words where the note has kept the former ones",

@@ -4,18 +4,29 @@ import { buildReduceSystemPrompt, buildVeskTaskSystemPrompt } from "./veskTaskPr
 const CONTRACT = "\n\nOUTPUT CONTRACT (overrides any conflicting instruction above):\n- Never emit a";
 const WORDS = "Custom Dictionary (use these exact spellings when they appear in the text): Ann, Orvasi";
 const customDictionary = ["Ann", "Orvasi"];
+const transcriptBlock = "Said";
 
 test.each([
 	["no prompt", { isMeetingNote: false }, `Instructions: ${CONTRACT}`],
 	["a note", { isMeetingNote: false, actionPrompt: "Go", customDictionary }, `Instructions: Go${CONTRACT}`],
 	[
 		"a conversation",
-		{ isMeetingNote: true, actionPrompt: "Go", customDictionary },
+		{ isMeetingNote: true, transcriptBlock, actionPrompt: "Go", customDictionary },
+		`Instructions: Go\n\n${WORDS}${CONTRACT}`,
+	],
+	[
+		"a talk of which nobody knows who spoke",
+		{ isMeetingNote: false, transcriptBlock, actionPrompt: "Go", customDictionary },
 		`Instructions: Go\n\n${WORDS}${CONTRACT}`,
 	],
 	[
 		"a dictionary in another language",
-		{ isMeetingNote: true, customDictionary, applyDictionary: (prompt: string) => `${prompt}Wörter` },
+		{
+			isMeetingNote: true,
+			transcriptBlock,
+			customDictionary,
+			applyDictionary: (prompt: string) => `${prompt}Wörter`,
+		},
 		`Instructions: Wörter${CONTRACT}`,
 	],
 ])("%s", (_case, parts, expected) => {

@@ -9,6 +9,7 @@ import {
 export interface PromptParts {
 	/** The transcript says who spoke. */
 	isMeetingNote: boolean;
+	transcriptBlock?: string;
 	/** The VeskTask's own. */
 	actionPrompt?: string | null;
 	customDictionary?: readonly string[];
@@ -16,11 +17,12 @@ export interface PromptParts {
 	applyDictionary?: (prompt: string, words?: readonly string[]) => string;
 }
 
-/** What a model is told before it reads a note. Names matter in conversations, so only these get the dictionary. */
+/** What a model is told before it reads a note. Names matter in what was said, so only that gets the dictionary. */
 export function buildVeskTaskSystemPrompt(parts: PromptParts): string {
-	const { isMeetingNote, actionPrompt, customDictionary, applyDictionary = appendDictionarySuffix } = parts;
+	const { isMeetingNote, transcriptBlock, actionPrompt } = parts;
+	const { customDictionary, applyDictionary = appendDictionarySuffix } = parts;
 	const rules = isMeetingNote ? MEETING_SYSTEM_PROMPT : BASE_SYSTEM_PROMPT;
-	const words = isMeetingNote ? customDictionary : undefined;
+	const words = transcriptBlock ? customDictionary : undefined;
 	return applyDictionary(rules + (actionPrompt ?? ""), words) + OUTPUT_CONTRACT;
 }
 
