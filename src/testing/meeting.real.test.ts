@@ -281,10 +281,14 @@ test("a page that loads again leaves what was said until then in the note, into 
 	await until(async () => !(await desk.microphone.isOpen()), "a closed microphone");
 });
 
-test("who stops a recording while it is announced isn't recorded", async () => {
+test("who stops a recording while it is announced isn't recorded; the room hears of it without any other notice", async () => {
 	const { openNote, pressBar, pressHotkey, shows, lines, panel } = meeting;
 	await until(() => panel("speechSynthesis.getVoices().length > 0"), "voices");
-	await desk.choose({ speakRecordingNotice: true });
+	await desk.choose({
+		speakRecordingNotice: true,
+		notificationsEnabled: false,
+		notifyRecordingStarted: false,
+	});
 	const noteId = await openNote("Secret");
 	await pressBar();
 	await until(() => panel("speechSynthesis.speaking"), "the announcement");
@@ -294,6 +298,30 @@ test("who stops a recording while it is announced isn't recorded", async () => {
 	await until(() => panel("!speechSynthesis.speaking"), "silence");
 	await desk.microphone.say(SENTENCE);
 	expect([await desk.microphone.isOpen(), await lines(noteId)]).toEqual([false, []]);
+});
+
+test("whoever is recorded behind a closed window sees the icon, also one that hides itself", async () => {
+	const { openNote, pressBar, isRecording } = meeting;
+	const overlay = (state: "conversation" | "idle", isVisible: boolean) =>
+		until(async () => {
+			const isDrawn = await desk.app.page(
+				"mainWindow",
+				`document.querySelector(".mic[data-state=${state}]") !== null`,
+			);
+			const isInSight = await desk.app.main(({ made }) => made.windowManager.isDictationPanelVisible());
+			return isDrawn && isInSight === isVisible;
+		}, `the overlay: ${state}`);
+	await desk.choose({ floatingIconAutoHide: true });
+	onTestFinished(() => void desk.choose({ floatingIconAutoHide: false }));
+	await overlay("idle", false);
+	await openNote("Staff room");
+	await pressBar();
+	await isRecording();
+	await desk.app.main(({ made }) => made.windowManager.controlPanelWindow?.close());
+	await overlay("conversation", true);
+	await desk.app.main(({ made }) => made.windowManager.createControlPanelWindow());
+	await pressBar();
+	await overlay("idle", false);
 });
 
 test("a note that is deleted and brought back shows that it is still recorded", async () => {

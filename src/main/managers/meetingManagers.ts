@@ -60,8 +60,10 @@ export const meetingManagers = engineManagers
 	})
 	.add("linuxPortalAudioManager", ({ windowManager }, { shell: { app, dialogs } }) => {
 		const onUnanswered = () => {
-			const title = i18nMain.t("upcoming.systemAudioRequired");
-			sendEvent(windowManager.mainWindow?.page, "recording-trouble", { title, duration: 15_000 });
+			const title = i18nMain.t("notes.capture.systemAudioAsked.unanswered");
+			const description = i18nMain.t("notes.capture.systemAudioAsked.microphone");
+			const notice = { title, description, duration: 15_000 };
+			sendEvent(windowManager.mainWindow?.page, "recording-trouble", notice);
 		};
 		return new LinuxPortalAudioManager({ app, dialogs, onUnanswered });
 	})

@@ -4,7 +4,6 @@ import { playStartCue } from "#renderer/dictation/capture/dictationCues.ts";
 import { findUtterance, speak } from "#renderer/notices/voice.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { decideSpokenNotice } from "#utils/meetings/spokenNoticePolicy.ts";
 
 /** The room's echo: no capture takes it out. */
 const POST_SPEECH_GUARD_MS = 250;
@@ -18,11 +17,14 @@ const pause = (ms: number, signal: AbortSignal) =>
 		signal.addEventListener("abort", () => resolve(), { once: true });
 	});
 
-/** Says that a recording begins. Resolves when the microphone may open, and never fails. */
+/**
+ * Says that a recording begins. Resolves when the microphone may open, and never fails. Whoever does without notices on the
+ * screen has silenced them for themselves, not for the others in the room.
+ */
 export async function announceRecordingAloud(signal: AbortSignal): Promise<void> {
 	try {
 		const settings = getSettings();
-		if (!decideSpokenNotice(settings)) return;
+		if (!settings.speakRecordingNotice) return;
 		const utterance = await findUtterance(i18n.t("recordingNotice.spoken.micOnly"));
 		if (signal.aborted) return;
 		if (utterance) {

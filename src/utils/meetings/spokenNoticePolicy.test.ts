@@ -1,15 +1,5 @@
 import { expect, test } from "vitest";
-import { decideSpokenNotice, selectVoiceForLocale, speechLimitMs } from "./spokenNoticePolicy.ts";
-
-const speakRecordingNotice = true;
-test.each([
-	["is spoken while other wishes aren't known yet", { speakRecordingNotice }, true],
-	["needs a clear yes", {}, false],
-	["goes with all notices", { speakRecordingNotice, notificationsEnabled: false }, false],
-	["goes with the notice on the screen", { speakRecordingNotice, notifyRecordingStarted: false }, false],
-])("the notice %s", (_case, prefs, expected) => {
-	expect(decideSpokenNotice(prefs)).toBe(expected);
-});
+import { selectVoiceForLocale, speechLimitMs } from "./spokenNoticePolicy.ts";
 
 test.each([
 	["de-AT", ["en-US", "de-DE"], "de-DE"],

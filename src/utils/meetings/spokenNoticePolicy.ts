@@ -1,18 +1,3 @@
-interface SpokenNoticePrefs {
-	notificationsEnabled?: boolean;
-	notifyRecordingStarted?: boolean;
-	speakRecordingNotice?: boolean;
-}
-
-/**
- * Whether a room hears that it is recorded. What isn't known yet keeps no notice back, but only a clear yes makes the
- * application talk aloud: unexpected speech in a call can't be taken back.
- */
-export const decideSpokenNotice = (prefs: SpokenNoticePrefs): boolean =>
-	prefs.notificationsEnabled !== false &&
-	prefs.notifyRecordingStarted !== false &&
-	prefs.speakRecordingNotice === true;
-
 const normalize = (tag: string): string => tag.toLowerCase().replace("_", "-");
 const primaryOf = (tag: string): string => tag.toLowerCase().split("-")[0]!;
 

@@ -138,7 +138,7 @@ export class LinuxPortalAudioManager {
 			const answer = await this.needs.dialogs.message({
 				type: "question",
 				title: i18nMain.t("onboarding.permissions.systemAudioTitle"),
-				message: i18nMain.t("upcoming.systemAudioRequired"),
+				message: i18nMain.t("notes.capture.systemAudioAsked.question"),
 				buttons: [i18nMain.t("notes.onboarding.systemAudio.grant"), i18nMain.t("chat.live.banner.notNow")],
 				defaultId: isUnasked ? 1 : 0,
 				cancelId: 1,

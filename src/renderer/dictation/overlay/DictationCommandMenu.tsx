@@ -18,10 +18,12 @@ interface DictationCommandMenuProps {
 	noteTitle: string | null;
 	isListening: boolean;
 	onToggleListening: () => void;
+	/** Of a conversation, while one is recorded. */
+	onStopRecording?: () => void;
 	onClose: () => void;
 }
 export function DictationCommandMenu(props: DictationCommandMenuProps) {
-	const { noteTitle, isListening, onToggleListening, onClose } = props;
+	const { noteTitle, isListening, onToggleListening, onStopRecording, onClose } = props;
 	const { t } = useTranslation();
 	const settings = useSettingsStore();
 	const { dictationTargetNoteId: target, dictationTargetPinned: isPinned } = settings;
@@ -45,6 +47,11 @@ export function DictationCommandMenu(props: DictationCommandMenuProps) {
 			aria-label={t("app.commandMenu.menu")}
 			style={limitHeight()}
 		>
+			{onStopRecording && (
+				<MenuEntry icon={Square} onSelect={thenClose(onStopRecording)}>
+					{t("app.commandMenu.stopRecording")}
+				</MenuEntry>
+			)}
 			<MenuEntry icon={isListening ? Square : Mic} onSelect={thenClose(onToggleListening)}>
 				{t(isListening ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
 			</MenuEntry>

@@ -14,6 +14,7 @@ import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActio
 import { onSettingsReady } from "#renderer/settings/neighbours.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { useRunningRecordings } from "#renderer/windows/runningRecordings.ts";
 import { useNoteTitle } from "#renderer/windows/useNoteTitle.ts";
 import { DictationCommandMenu } from "./DictationCommandMenu.tsx";
 import { DictationPill } from "./DictationPill.tsx";
@@ -40,17 +41,24 @@ export default function DictationOverlayApp({ hasLiveTranscript }: { hasLiveTran
 	const dictation = useAudioRecording({ toast, dismiss }, { onToggle: closeMenu });
 	const { isStarting, isRecording, isProcessing, cancelRecording, cancelProcessing } = dictation;
 	const isBusy = isStarting || isRecording || isProcessing;
+	const conversation = useRunningRecordings((all) => all.find(({ isConversation }) => isConversation));
 	const { isDragging, startDrag } = useWindowDrag();
 	const overlay = useOverlayWindow({ isMenuOpen, isBusy, isDragging, toastCount });
 	const chosen = { destination: settings.dictationDestination, noteId: settings.dictationTargetNoteId };
-	const target = dictation.target ?? chosen;
+	const isConversation = conversation !== undefined;
+	const state = resolveMicState({ ...dictation, isConversation }, overlay.isHovered);
+	const shown = state === "conversation" ? conversation : undefined;
+	const target = shown
+		? { destination: "note" as const, noteId: shown.noteId }
+		: (dictation.target ?? chosen);
 	const titleOfChosen = useNoteTitle(chosen.destination === "note" ? chosen.noteId : null);
 	const titleOfTarget = useNoteTitle(target.destination === "note" ? target.noteId : null);
 	const { hotkey } = useHotkey();
 	useOverlayToasts(toast, dismiss);
 	const isDiscardAsked = useCancelKey(dictation, cancelRecording);
-	useAutoHide(settings.floatingIconAutoHide, isBusy || toastCount > 0);
-	useShownNotices(toastCount);
+	useAutoHide(settings.floatingIconAutoHide, isBusy || isConversation || toastCount > 0);
+	useShown(toastCount); // a notice may have the only words of a dictation
+	useShown(conversation?.id ?? 0); // whoever is recorded can see it
 	useMenuEnd(isMenuOpen, closeMenu);
 	useEffect(() => {
 		const timer = setTimeout(takeUpPresetInstall, PANEL_MS);
@@ -76,12 +84,11 @@ export default function DictationOverlayApp({ hasLiveTranscript }: { hasLiveTran
 		};
 	}, [isMenuOpen, isBusy, closeMenu, cancelProcessing]);
 
-	const state = resolveMicState(dictation, overlay.isHovered);
 	const micTip = describeMic({
 		state,
 		destination: target.destination,
 		noteTitle: titleOfTarget,
-		hasSpeakerLabels: shouldUseSpeakerDictation(settings),
+		hasSpeakerLabels: !shown && shouldUseSpeakerDictation(settings),
 		activationMode: settings.activationMode,
 		hotkeyLabel: formatHotkeyLabel(hotkey),
 	});
@@ -105,6 +112,9 @@ export default function DictationOverlayApp({ hasLiveTranscript }: { hasLiveTran
 							noteTitle={titleOfChosen}
 							isListening={state === "recording"}
 							onToggleListening={dictation.toggleListening}
+							onStopRecording={
+								shown && (() => tell("The recording goes on", bridge.stopRunningRecording(shown.id)))
+							}
 							onClose={closeMenu}
 						/>
 					)
@@ -152,12 +162,12 @@ function useAutoHide(isOn: boolean, isNeeded: boolean): void {
 	}, [isOn, isNeeded]);
 }
 
-/** A notice may have the only words of a dictation, and come when the overlay has long been hidden. */
-function useShownNotices(count: number): void {
+/** What begins when the overlay has long been hidden brings it back. */
+function useShown(count: number): void {
 	const before = useRef(0);
 	useEffect(() => {
 		if (count > before.current && isOverlayWanted())
-			tell("A notice can't be seen", bridge.showDictationPanel());
+			tell("The overlay stays hidden", bridge.showDictationPanel());
 		before.current = count;
 	}, [count]);
 }

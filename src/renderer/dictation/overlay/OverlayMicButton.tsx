@@ -6,6 +6,7 @@ import type { MicState } from "./micTip.ts";
 const CONTENT: Record<MicState, () => React.ReactNode> = {
 	idle: () => <MicPixelIcon />,
 	hover: () => <MicPixelIcon />,
+	conversation: () => <RecordingIndicator />,
 	recording: () => <RecordingIndicator />,
 	processing: () => <ProcessingIndicator />,
 };

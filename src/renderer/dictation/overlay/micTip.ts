@@ -5,17 +5,20 @@ import { shorten } from "#utils/lib/shorten.ts";
 /** The window is only so wide, and what the key does stands behind the title. */
 const MAX_TITLE = 28;
 
-export type MicState = "idle" | "hover" | "recording" | "processing";
+/** "conversation": beside it nothing is dictated just now, so that the microphone still begins a dictation. */
+export type MicState = "idle" | "hover" | "conversation" | "recording" | "processing";
 
 interface Activity {
 	isStarting: boolean;
 	isRecording: boolean;
 	isProcessing: boolean;
+	isConversation: boolean;
 }
-/** A start looks like a recording at once: people begin to speak. */
+/** A start looks like a recording at once: people begin to speak. A room that is recorded sees so, wherever the pointer is. */
 export const resolveMicState = (activity: Activity, isHovered: boolean): MicState => {
 	if (activity.isRecording || activity.isStarting) return "recording";
 	if (activity.isProcessing) return "processing";
+	if (activity.isConversation) return "conversation";
 	return isHovered ? "hover" : "idle";
 };
 
@@ -33,7 +36,7 @@ export interface MicTipInput {
 export function describeMic(input: MicTipInput): string {
 	const { state, destination, noteTitle, hasSpeakerLabels, activationMode, hotkeyLabel } = input;
 	const title = destination === "note" && noteTitle !== null ? shorten(noteTitle, MAX_TITLE) : null;
-	if (state === "recording") {
+	if (state === "recording" || state === "conversation") {
 		if (title === null) return i18n.t("app.mic.recording");
 		return i18n.t(hasSpeakerLabels ? "app.overlay.recordingToSpeakers" : "app.overlay.recordingTo", {
 			title,

@@ -14,11 +14,10 @@ const KINDS = {
 	notifyUpdates: "settingsPage.general.notifications.updates",
 } as const satisfies Record<string, ParseKeys>;
 
-/** Which notices may come. What is off by another switch keeps its value. */
+/** Which notices may come. What is off by another switch keeps its value; what a room hears is off by its own alone. */
 export function NotificationsSection() {
 	const { t } = useTranslation();
 	const isSilent = !useSettingsStore((state) => state.notificationsEnabled);
-	const tellsOfRecordings = useSettingsStore((state) => state.notifyRecordingStarted);
 	return (
 		<SettingGroup
 			id="settings-notifications"
@@ -37,7 +36,7 @@ export function NotificationsSection() {
 							aria-label={label}
 							checked={value}
 							onChange={onChange}
-							disabled={isSilent || (name === "speakRecordingNotice" && !tellsOfRecordings)}
+							disabled={isSilent && name !== "speakRecordingNotice"}
 						/>
 					)}
 				</SettingControl>
