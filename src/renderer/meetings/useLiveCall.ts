@@ -30,9 +30,12 @@ export type LiveCall = LiveCallSnapshot & { meta: LiveCallSession };
 const isRecordedInto = (call: LiveCallSnapshot | null, noteId: number): call is LiveCall =>
 	call?.meta.active === true && call.meta.noteId === noteId;
 
-/** The call that is recorded into a note. It is watched where its lines come from passes over its sound. */
+/**
+ * The call that is recorded into a note. It is watched where this computer hears it in passes. A service would hear, and
+ * charge for, the same sound twice: it does so only for whoever opens the live transcript.
+ */
 export function useNoteLiveTranscript(noteId: number): LiveCall | null {
 	const call = useHeld((held) => (isRecordedInto(held, noteId) ? held : null));
-	useFollow(call?.meta.mode === "interval");
+	useFollow(call?.meta.engine.route === "local");
 	return call;
 }
