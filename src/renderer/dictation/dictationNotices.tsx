@@ -25,6 +25,7 @@ export type ShowToast = (options: ToastOptions) => void;
 
 /** About four lines of a notice. */
 const OFFERED_CHARS = 140;
+const OFFERED_MS = 10_000;
 const COPIED_MS = 2000;
 /** Most words have arrived by then. */
 const WAITING_MS = 3000;
@@ -70,12 +71,13 @@ export const notStoredNotice = (disk: string | null): ToastOptions => ({
 });
 /**
  * Words that aren't at their place can be taken there by hand: from a notice, and from the bell for as long as dictations are
- * kept.
+ * kept. Where none are, the notice waits for its button, but whoever comes to the screen next doesn't read them.
  */
 export function offerWords(text: string, title: string, bridge: AppBridge, show: ShowToast): void {
-	const description = shorten(text, OFFERED_CHARS);
-	const duration = keepUnderBell(text, title) ? 10_000 : 0; // otherwise they are nowhere else
-	show({ title, description, duration, action: <CopyButton text={text} bridge={bridge} /> });
+	const notice = { title, description: shorten(text, OFFERED_CHARS) };
+	const copy = (close?: () => void) => <CopyButton text={text} bridge={bridge} onCopied={close} />;
+	if (keepUnderBell(text, title)) show({ ...notice, duration: OFFERED_MS, action: copy() });
+	else show({ ...notice, duration: 0, readableMs: OFFERED_MS, action: copy });
 }
 function keepUnderBell(text: string, title: string): string | null {
 	if (!getSettings().dataRetentionEnabled) return null;
@@ -94,12 +96,14 @@ export async function keepWhileWaiting<T>(text: string, delivered: Promise<T>): 
 		if (entry !== null) dismissNotification(entry);
 	}
 }
-export function CopyButton({ text, bridge }: { text: string; bridge: AppBridge }) {
+export function CopyButton(props: { text: string; bridge: AppBridge; onCopied?: () => void }) {
+	const { text, bridge, onCopied } = props;
 	const [isCopied, setIsCopied] = useMomentary(false, COPIED_MS);
 	const copy = async () => {
 		if (!(await settle(bridge.writeClipboard(text))).success) return;
 		setIsCopied(true);
 		announce(i18n.t("common.copied"));
+		onCopied?.();
 	};
 	return (
 		<Button size="sm" onClick={() => void copy()}>

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { i18n } from "#renderer/app/i18n.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
@@ -14,7 +15,7 @@ export function buildModelErrorToast(
 	error: ModelErrorInput,
 	role: EngineRole,
 	{ context }: { context?: string } = {},
-): ToastOptions | null {
+): (ToastOptions & { action?: ReactNode }) | null {
 	const guidance = getModelErrorGuidance(error);
 	if (!guidance) return null;
 	const { kind, canFixInSetup, detail } = guidance;

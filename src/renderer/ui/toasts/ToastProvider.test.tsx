@@ -4,15 +4,16 @@ import { act, useEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ToastProvider, useToast } from "./ToastProvider.tsx";
+import type { ToastOptions } from "./toastStore.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("a toast waits while the keyboard is on its button", () => {
+function show(options: ToastOptions) {
 	const Teller = () => {
 		const { toast } = useToast();
-		useEffect(() => void toast({ title: "Note deleted", onUndo: () => {} }), [toast]);
+		useEffect(() => void toast(options), [toast]);
 		return null;
 	};
 	const place = document.body.appendChild(document.createElement("div"));
@@ -24,6 +25,11 @@ test("a toast waits while the keyboard is on its button", () => {
 			</ToastProvider>,
 		),
 	);
+	return { place, root };
+}
+
+test("a toast waits while the keyboard is on its button", () => {
+	const { place, root } = show({ title: "Note deleted", onUndo: () => {} });
 	const undo = place.querySelector<HTMLElement>(".toast .btn");
 	act(() => undo?.focus());
 	act(() => void vi.advanceTimersByTime(60_000));
@@ -31,6 +37,27 @@ test("a toast waits while the keyboard is on its button", () => {
 	act(() => undo?.blur());
 	act(() => void vi.advanceTimersByTime(10_000));
 	expect(place.textContent).not.toContain("Note deleted");
+	act(() => root.unmount());
+});
+
+test("what only its owner may read goes while the toast waits for its button, which closes it", () => {
+	const { place, root } = show({
+		title: "Not pasted",
+		description: "Frau Lehmann",
+		duration: 0,
+		readableMs: 10_000,
+		action: (close) => (
+			<button type="button" className="copy" onClick={close}>
+				Copy
+			</button>
+		),
+	});
+	expect(place.textContent).toBe("Not pastedFrau LehmannCopy");
+	act(() => void vi.advanceTimersByTime(60_000));
+	expect(place.textContent).toBe("Not pastedCopy");
+	act(() => place.querySelector<HTMLElement>(".copy")?.click());
+	act(() => void vi.advanceTimersByTime(1000));
+	expect(place.textContent).toBe("");
 	act(() => root.unmount());
 });
 

@@ -116,11 +116,19 @@ function Toast({ entry, actions, focusedBefore }: ToastProps) {
 		command,
 		variant = "default",
 		duration,
+		readableMs,
 		action,
 		onUndo,
 		isExiting,
 	} = entry;
-	const secondLine = title && (command ? description?.replace(command, "").trim() : description);
+	const [isReadable, setIsReadable] = useState(true);
+	useEffect(() => {
+		if (readableMs === undefined) return;
+		const timer = setTimeout(() => setIsReadable(false), readableMs);
+		return () => clearTimeout(timer);
+	}, [readableMs]);
+	const secondLine =
+		isReadable && title && (command ? description?.replace(command, "").trim() : description);
 	return (
 		<div
 			className={classes(
@@ -150,7 +158,7 @@ function Toast({ entry, actions, focusedBefore }: ToastProps) {
 					</Fold>
 				)}
 			</div>
-			{action}
+			{typeof action === "function" ? action(() => actions.dismiss(id)) : action}
 			{onUndo && (
 				<span className="visually-hidden">
 					{formatHotkeyLabelForPlatform("CommandOrControl+Z", getCachedPlatform())}

@@ -11,8 +11,10 @@ export interface ToastOptions {
 	variant?: "default" | "destructive" | "success";
 	/** Milliseconds; 0 keeps it until it is dismissed. */
 	duration?: number;
-	/** One button, drawn at the right. */
-	action?: ReactNode;
+	/** So many milliseconds the description can be read, where the rest stays longer. */
+	readableMs?: number;
+	/** One button, drawn at the right. It may close the toast. */
+	action?: ReactNode | ((close: () => void) => ReactNode);
 	/** Takes back what it tells of: by a button, or by the key that takes back typed words, where no text has the focus. */
 	onUndo?: () => void;
 	/** What its button offered is over, and nobody has taken it. */
