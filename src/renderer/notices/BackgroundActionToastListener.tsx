@@ -7,6 +7,7 @@ import {
 	drainActionErrorEvents,
 	useActionProcessingStore,
 } from "#renderer/brews/brews.ts";
+import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { getModelErrorGuidance, type ModelErrorKind } from "#utils/reasoning/modelErrorGuidance.ts";
 import { addNotification, forgetNote } from "./notificationStore.ts";
@@ -25,7 +26,9 @@ export function BackgroundActionToastListener() {
 			bridge.onAutoBrewStatus((brew) => {
 				const { status, message } = brew;
 				const kind = status === "error" ? getModelErrorGuidance({ message })?.kind : undefined;
-				const isKnown = kind !== undefined && kind === lastTold && LASTING.includes(kind);
+				const isToldBefore = kind !== undefined && kind === lastTold && LASTING.includes(kind);
+				// Whoever does without a model has asked for no summary
+				const isKnown = isToldBefore || (kind === "noModel" && languageModelSkip.isSet());
 				applyAutoBrewStatus(isKnown ? { ...brew, status: "idle" } : brew);
 				if (kind || status === "success") lastTold = kind;
 			}),
