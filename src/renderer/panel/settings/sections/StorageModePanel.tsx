@@ -7,18 +7,18 @@ import { useAuth } from "#renderer/account/useAuth.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
-import { Badge } from "#renderer/ui/Marks.tsx";
 import { SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
 import { useNow } from "#renderer/ui/useNow.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { WhoGetsWords } from "./WhoGetsWords.tsx";
 
 const text = "settingsPage.privacy";
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** Without an address to sign in to there is no other place for the settings than this device. */
+/** Who gets the user's words, and where the settings lie: without an address to sign in to that is this device alone. */
 export function StorageModePanel() {
 	const { t } = useTranslation();
 	const { isSignedIn } = useAuth();
@@ -41,11 +41,9 @@ export function StorageModePanel() {
 	return (
 		<>
 			<SettingGroup id="settings-privacy" title={t(`${text}.title`)} description={t(`${text}.description`)}>
-				<SettingRow
-					label={t(`${text}.storageMode`)}
-					description={isHostedAuthConfigured && t(`${text}.storageModeDescription`)}
-				>
-					{isHostedAuthConfigured ? (
+				<WhoGetsWords />
+				{isHostedAuthConfigured && (
+					<SettingRow label={t(`${text}.storageMode`)} description={t(`${text}.storageModeDescription`)}>
 						<Select
 							className="w-50"
 							value={isBackedUp ? "cloud" : "local"}
@@ -55,10 +53,8 @@ export function StorageModePanel() {
 								{ value: "cloud", label: t(`${text}.cloudSync`) },
 							]}
 						/>
-					) : (
-						<Badge tone="outline">{t(`${text}.localOnly`)}</Badge>
-					)}
-				</SettingRow>
+					</SettingRow>
+				)}
 			</SettingGroup>
 			{isBackedUp && <LastSynced />}
 			<Dialog isOpen={isSigningIn} onClose={() => setIsSigningIn(false)} title={t(`${text}.storageMode`)}>
