@@ -53,7 +53,11 @@ export type ChatScope =
 	| { kind: "note"; noteId: number; title: string };
 /** The same without names, as the main process enforces it. */
 export type NotesAgentScope =
-	{ kind: "all" } | { kind: "workspace"; folderId: number } | { kind: "note"; noteId: number };
+	| { kind: "all" }
+	| { kind: "workspace"; folderId: number }
+	| { kind: "note"; noteId: number }
+	/** Those that a question has with it. */
+	| { kind: "attached"; noteIds: number[] };
 
 export interface ChatAttachment {
 	noteId: number;
