@@ -6,6 +6,7 @@ import { NoteText } from "./markdown/noteText.ts";
 import { literal } from "./markdown/splitBlocks.ts";
 import { escapeLineStart } from "./markdown/writeMarkdown.ts";
 import { markedBlocks, withDays } from "./markedBlocks.ts";
+import { beginsItem, itemAt } from "./numbers.ts";
 import { readPastedPage } from "./pastedPage.ts";
 
 type Clipboard =
@@ -57,7 +58,9 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		const { schema } = place.doc.type;
 		const doc = isLiteral
 			? asLines(schema, plain)
-			: new NoteText(schema, { isPlain: true }).read(asWords(plain, place));
+			: new NoteText(schema, { isPlain: true }).read(asWords(plain, place), {
+					firstNumber: itemAt(place)?.number ?? 0,
+				});
 		const [line, ...more] = doc.children;
 		if (line?.type.name !== "paragraph" || more.length > 0) return new Slice(doc.content, 0, 0);
 		// It joins the line and the formats that it is pasted into, with the blank before it, which Markdown leaves out.
@@ -85,6 +88,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		return new NoteText(schema, { isPlain: true })
 			.write(asDocument(schema, line ? line.content.content : markedBlocks(slice, selection.$from)))
 			.replace(/^\u00a0/gm, " ")
+			.replace(/^((?:> )*\d*)\\(?=[-+.)]\s|[.)]$)/gm, "$1") // "5. Finger" and "+ Husten" are words there
 			.trimEnd();
 	},
 };
@@ -135,11 +139,20 @@ function sticksToNext(plain: string, { parent, parentOffset }: ResolvedPos): boo
 	return /\S\s+\S/.test(plain) && partTexts(before, plain) === plain && partTexts(plain, next) !== next;
 }
 
-/** Behind other words a line begins no list: "on" and "12. March" are one sentence. */
-const asWords = (plain: string, { parent, parentOffset }: ResolvedPos): string =>
-	parent.textBetween(0, parentOffset).trim() && !/[\r\n]/.test(plain.trim())
-		? escapeLineStart(plain.trimStart())
-		: plain;
+/**
+ * Behind other words a line begins no list: "on" and "12. March" are one sentence. In an item neither does "5. Finger", nor is
+ * "> 100 mg" a quote there.
+ */
+function asWords(plain: string, place: ResolvedPos): string {
+	const line = plain.trim();
+	const isBehindWords = place.parent.textBetween(0, place.parentOffset).trim() !== "";
+	const isInItem = place.depth > 1 && place.node(-1).type.name.endsWith("Item");
+	const isNumber = /^\d/.test(line) && !itemAt(place);
+	const isWords = isInItem
+		? line.startsWith(">") || isNumber
+		: line.startsWith("-") && !beginsItem(line, place);
+	return (isBehindWords || isWords) && !/[\r\n]/.test(line) ? escapeLineStart(plain.trimStart()) : plain;
+}
 
 const asLines = (schema: Schema, text: string): Node => {
 	const parts = text.replace(/[\r\n]+$/, "").split(/(?:(?:\r\n?|\n)[^\S\r\n]*){2,}/);

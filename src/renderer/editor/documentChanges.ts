@@ -4,6 +4,9 @@ import { findDifferences } from "#utils/lib/findDifferences.ts";
 import { partWords } from "#utils/lib/partWords.ts";
 import { withoutMarks } from "./markdown/looseMarks.ts";
 
+/** Marks a transaction with what others have written. */
+export const FROM_OUTSIDE = "fromOutside";
+
 /** A stretch of the old document, and what stands there in the new one. */
 export interface Change {
 	from: number;

@@ -22,6 +22,7 @@ import { DraggedWords } from "./draggedWords.ts";
 import { emphasisRule } from "./emphasis.ts";
 import { Highlight } from "./highlight.ts";
 import { joinLines, onLines, splitLines } from "./lines.ts";
+import { beginsItem, Numbers, noteItem } from "./numbers.ts";
 import { DeleteLineEnds, ReturnOverWords, Typing } from "./typing.ts";
 
 /** What keeps a text's spelling: a heading's depth below the third, a list's mark and its empty lines. */
@@ -53,8 +54,11 @@ function blankRules(this: { name: string; parent?: (() => InputRule[]) | null })
 		if (rule.find instanceof RegExp) rule.find = new RegExp(rule.find.source.replace(/\\s\$$/, "[^\\S\\n]$"));
 		const { handler } = rule;
 		rule.handler = (props) => {
+			if (!beginsItem(props.match[0], props.state.selection.$from)) return null;
 			if (this.name !== "blockquote") splitLines(props.state.tr);
-			return handler(props);
+			const answer = handler(props);
+			noteItem(props.state.tr);
+			return answer;
 		};
 		return rule;
 	});
@@ -150,6 +154,7 @@ export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyE
 	Addresses,
 	DraggedWords,
 	Typing,
+	Numbers,
 	ReturnOverWords,
 	TaskList.extend({ addCommands: onLines(splitLines) }).configure({
 		HTMLAttributes: { class: "tasks", ...OWN_DIRECTION },

@@ -6,7 +6,7 @@ import { StepMap } from "@tiptap/pm/transform";
 import { logger } from "#renderer/app/logger.ts";
 import { BODY } from "#utils/notes/editedText.ts";
 import { planEditorSync } from "#utils/notes/planEditorSync.ts";
-import { applyChange, documentChanges } from "./documentChanges.ts";
+import { applyChange, documentChanges, FROM_OUTSIDE } from "./documentChanges.ts";
 import { editorKit } from "./editorKit.ts";
 import { NoteText } from "./markdown/noteText.ts";
 import { keepEdits, resumeEdits } from "./undoMemory.ts";
@@ -14,7 +14,6 @@ import { keepEdits, resumeEdits } from "./undoMemory.ts";
 const DELIVERY_DELAY_MS = 150;
 /** Who never pauses is heard as well. */
 const LONGEST_DELAY_MS = 1000;
-const FROM_OUTSIDE = "fromOutside";
 
 const open = new Set<EditorSession>();
 /** Hands over what was typed in the last moment, for whoever can't wait for it. */

@@ -1,4 +1,5 @@
 import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
+import { isDay } from "#utils/notes/markdown/isDay.ts";
 import { markCellBars } from "./cellBar.ts";
 import { readFormula } from "./pastedFormula.ts";
 import { raised } from "./raised.ts";
@@ -29,6 +30,7 @@ export function readPastedPage(html: string, plain = ""): string {
 		title.replaceWith(known);
 	}
 	for (const list of page.querySelectorAll("ul")) readTasks(list);
+	for (const list of page.querySelectorAll("ol")) readDays(list);
 	for (const image of page.querySelectorAll("img")) readImage(image);
 	for (const table of page.querySelectorAll("table")) readTable(table);
 	for (const letter of page.querySelectorAll("pre[wrap]")) readLetter(letter);
@@ -124,6 +126,19 @@ function readTasks(list: HTMLUListElement): void {
 		words.append(...item.childNodes);
 		item.append(words);
 	}
+}
+
+/** Programs for letters make a list of "4. May" and "5. May". */
+function readDays(list: HTMLOListElement): void {
+	const items = Array.from(list.children);
+	const numbers = items.map((_item, index) => `${list.start + index}. `);
+	if (!items.every((item, index) => isDay(numbers[index] + item.textContent.trim()))) return;
+	const days = items.map((item, index) => {
+		const day = item.ownerDocument.createElement("div");
+		day.append(numbers[index] ?? "", ...item.childNodes);
+		return day;
+	});
+	list.replaceWith(...days);
 }
 
 const toPixels = (size: string) => Number.parseFloat(size) * (/r?em$/.test(size) ? 16 : 1);

@@ -8,9 +8,11 @@ import { keepAsText } from "#utils/notes/markdown/rules.ts";
 const TABLE = /^.*\n[ \t]*\|?[ \t]*:?-[-:| \t]*(?:\n|$)/;
 const EMPTY_LINK = /\[\](?:\([^)\n]*\)|\[[^[\]\n]+\])/y;
 
-/** Links that were defined somewhere in a text. */
 export interface ReadingContext {
+	/** Links that were defined somewhere in a text. */
 	references?: Record<string, { href: string }>;
+	/** With it, lists begin with 1 or with this number: all others are words. */
+	firstNumber?: number;
 }
 export interface Reading {
 	tokens: Token[];

@@ -59,6 +59,7 @@ export class NoteText {
 	private head = "";
 	private tail = "";
 	private lineBreak = "\n";
+	private readonly isForOthers: boolean;
 
 	/** Plain text comes from anywhere, and may hold signs that mean nothing. */
 	constructor(
@@ -66,10 +67,11 @@ export class NoteText {
 		{ isPlain = false } = {},
 	) {
 		this.reader = createReader(schema, isPlain);
+		this.isForOthers = !isPlain;
 	}
 
-	read(markdown: string): Node {
-		this.context = {};
+	read(markdown: string, context: ReadingContext = {}): Node {
+		this.context = context;
 		const reading = this.reader(markdown, this.context);
 		const { head, pieces, tail } = splitBlocks(markdown, reading);
 		this.head = head;
@@ -211,7 +213,10 @@ export class NoteText {
 		return text;
 	}
 	private _toText(node: Node, escapes: Escapes): string {
-		const text = writeMarkdown(this.schema.topNodeType.create(null, node), escapes);
+		const text = writeMarkdown(this.schema.topNodeType.create(null, node), {
+			...escapes,
+			isForOthers: this.isForOthers,
+		});
 		return text.replaceAll("\n", this.lineBreak);
 	}
 	private _says(text: string, node: Node): boolean {

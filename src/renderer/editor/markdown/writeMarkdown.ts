@@ -3,6 +3,7 @@ import { MarkdownSerializer, MarkdownSerializerState } from "prosemirror-markdow
 import { formatBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
 import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
 import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
+import { isDay } from "#utils/notes/markdown/isDay.ts";
 import { isEmptyLine } from "./readingOf.ts";
 
 /** What is escaped: what would begin a block, and these signs. An address has none, unless nothing else helps. */
@@ -10,6 +11,8 @@ export interface Escapes {
 	atStart: boolean;
 	signs: string;
 	addresses: "plain" | "inBrackets" | "escaped";
+	/** For other readers of Markdown, who would count "26. March" anew. */
+	isForOthers?: boolean;
 }
 const SIGNS = "\\`*_~[]=<&!:";
 export const EVERY_SIGN: Escapes = { atStart: true, signs: SIGNS, addresses: "escaped" };
@@ -59,7 +62,8 @@ class Writing extends State {
 		// Markdown leaves out the first blanks of a text, and makes code of more than three, but not behind this one.
 		const indent =
 			this.start === "line" ? blanks : blanks.startsWith(" ") ? blanks.replace(" ", "\u00a0") : "";
-		return indent + (this.escapes.atStart ? escapeLineStart(line) : line);
+		const { atStart, isForOthers } = this.escapes;
+		return indent + (atStart || (isForOthers && isDay(line)) ? escapeLineStart(line) : line);
 	}
 }
 /** "***Note**: see below*": what ends first stands inside. A highlight ends with the next "==", and code holds nothing. */
@@ -174,11 +178,18 @@ function markOf(list: Node, parent: Node, index: number): string {
 	const isNumbered = list.type.name === "orderedList";
 	// A list inside one that became another kind has become it, too, and still has its former mark.
 	const known: string = list.attrs.marker || "-";
-	const mark = /[.)]/.test(known) === isNumbered ? known : isNumbered ? "." : "-";
+	const own = /[.)]/.test(known) === isNumbered ? known : isNumbered ? "." : "-";
+	const mark = isNumbered && list.children.some(looksLikeDay, list) ? ")" : own;
 	const before = index > 0 ? parent.child(index - 1) : null;
 	return before?.type === list.type && markOf(before, parent, index - 1) === mark
 		? (OTHER_MARK[mark] ?? mark)
 		: mark;
+}
+/** "1. May", where months are counted, and "1. 2. a", an item that begins with another list. */
+function looksLikeDay(this: Node, item: Node, index: number): boolean {
+	const words = item.children.find((block) => !isEmptyLine(block));
+	const start = words?.type.name === "orderedList" ? `${words.attrs.start}. ` : "";
+	return isDay(`${this.attrs.start + index}. ${start || /^\p{L}.*/u.exec(words?.textContent ?? "")?.[0]}`);
 }
 /** `indent` is as wide as the mark, unless a box belongs to it. */
 function writeList(state: Writing, list: Node, mark: (index: number) => string, indent?: number): void {

@@ -7,6 +7,7 @@ import {
 	registerHeadingRule,
 	registerHighlightRule,
 	registerIndentRule,
+	registerItemRule,
 	registerListRule,
 	registerOuterBlanksRule,
 	registerPlainSignsRule,
@@ -31,6 +32,7 @@ export function createMarkdownReader({ hasChips = true, isPlain = false, isNote 
 		registerPlainTitleRule(md);
 	}
 	if (hasChips) registerBrewChipRule(md);
+	registerItemRule(md);
 	registerListRule(md, isNote);
 	registerHeadingRule(md);
 	registerReferenceRule(md, isNote);

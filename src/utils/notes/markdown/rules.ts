@@ -8,6 +8,7 @@ import MarkdownReader, {
 import { parseBrewChipToken } from "#utils/brews/brewChipMarkdown.ts";
 import { findHighlightRun, type HighlightRun } from "#utils/notes/findHighlightRun.ts";
 import { findAddresses, isAddress } from "./findAddresses.ts";
+import { isDay } from "./isDay.ts";
 
 /** After code spans, so that what stands in them stays; before emphasis, so that a highlight may hold some. */
 export function registerHighlightRule(md: MarkdownIt): void {
@@ -75,6 +76,51 @@ export function registerBrewChipRule(md: MarkdownIt): void {
 	});
 }
 
+/**
+ * A day is no item: it would be counted anew. Who pastes plain text says which number an item would have there (`firstNumber`);
+ * all other numbers are words, too, and so are "+ Husten" and "- Fieber" beside it, which would get two equal dots.
+ */
+export function registerItemRule(md: MarkdownIt): void {
+	const read = ownRule(library.block.ruler, "list");
+	md.block.ruler.at(
+		"list",
+		(state, line, endLine, isProbe) => {
+			const { parentType, blkIndent, env } = state;
+			const isInList = isProbe && parentType === "list";
+			const isBelowItem = isProbe && parentType === "paragraph" && (state.sCount[line] ?? 0) < blkIndent;
+			const isPlain = env.firstNumber !== undefined;
+			const isWords =
+				isDay(lineOf(state, line)) ||
+				(isPlain &&
+					(isOtherNumber(state, line, isInList) || (!isInList && !isBelowItem && isSign(state, line))));
+			if (isInList) return isWords; // which end the list above
+			if (!isWords) return read?.(state, line, endLine, isProbe) === true;
+			return isProbe && (parentType !== "paragraph" || isBelowItem);
+		},
+		{ alt: ["paragraph", "reference", "blockquote", "list"] },
+	);
+}
+function isOtherNumber(state: StateBlock, line: number, isInList: boolean): boolean {
+	const [, number, words] = /^(\d+)[.)](?:\s+(\S)?|$)/.exec(lineOf(state, line)) ?? [];
+	if (number === undefined) return false;
+	if (!isInList) return !words || ![1, state.env.firstNumber].includes(Number(number));
+	const last = state.tokens.findLast(({ type, level }) => type === "list_item_open" && level === state.level);
+	return !follows(Number(number), Number(last?.info));
+}
+/** Among lines with "-" and "+". */
+function isSign(state: StateBlock, line: number): boolean {
+	const indent = state.sCount[line];
+	const has = (at: number, sign: RegExp) => state.sCount[at] === indent && sign.test(lineOf(state, at));
+	let [above, below] = [line, line];
+	while (has(above, /^-\s/)) above--;
+	while (has(below, /^-\s/)) below++;
+	return has(below, /^\+\s/) || (above < line && has(above, /^\+\s/));
+}
+const lineOf = ({ src, bMarks, tShift, eMarks }: StateBlock, line: number): string =>
+	src.slice((bMarks[line] ?? 0) + (tShift[line] ?? 0), eMarks[line] ?? 0);
+/** Some write "1." before every item. */
+const follows = (number: number, last: number) => number === last + 1 || (number === last && number < 2);
+
 type ListKind = "ordered" | "bullet" | "task";
 interface OpenList {
 	from: Token;
@@ -86,7 +132,7 @@ interface OpenList {
 }
 /**
  * A checklist holds only tasks, so a mixed list becomes several lists. So does one whose numbers don't follow each other:
- * "3. March" and "17. April" are days, which nobody may count anew.
+ * nobody may count "3. Floor" and "7. Floor" anew.
  */
 export function registerListRule(md: MarkdownIt, hasTasks: boolean): void {
 	md.core.ruler.push("lists", (state) => {
@@ -125,8 +171,7 @@ function edgeOf(state: StateCore, { from, kind }: OpenList, nesting: 1 | -1): To
 function continueList(state: StateCore, list: OpenList, kind: ListKind, item: Token): Token[] {
 	const [first, end] = item.map ?? [0, 0];
 	const number = Number(item.info);
-	// Some write "1." before every item.
-	const isNext = kind !== "ordered" || number === list.number + 1 || (number === list.number && number < 2);
+	const isNext = kind !== "ordered" || follows(number, list.number);
 	list.number = number;
 	if (list.run?.map && list.kind === kind && isNext) {
 		list.run.map[1] = end;

@@ -1,0 +1,123 @@
+import { type Command, Extension, InputRule } from "@tiptap/core";
+import { isHistoryTransaction } from "@tiptap/pm/history";
+import type { Node, ResolvedPos } from "@tiptap/pm/model";
+import { liftListItem } from "@tiptap/pm/schema-list";
+import { EditorState, Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { isDay } from "#utils/notes/markdown/isDay.ts";
+import { FROM_OUTSIDE } from "./documentChanges.ts";
+
+// Only lists that somebody has made count by themselves. All other numbers, such as days, stay as they are.
+
+/** "1." makes a list, "3." goes on with the one above. "+" is a sign, and so is "-" below it. */
+export function beginsItem(typed: string, $from: ResolvedPos): boolean {
+	const above = $from.node(-1)?.maybeChild($from.index(-1) - 1);
+	if (/^\d/.test(typed) && Number.parseInt(typed, 10) !== 1) return typed.startsWith(`${nextNumber(above)}.`);
+	const lastLine =
+		above?.isTextblock && above.textBetween(0, above.content.size, "", "\n").split("\n").at(-1);
+	return !/^\s*\+/.test(typed) && !(/^\s*-/.test(typed) && /^[-+]\s/.test(lastLine || ""));
+}
+const nextNumber = (list: Node | null | undefined): number =>
+	list?.type.name === "orderedList" ? list.attrs.start + list.childCount : 1;
+
+/** The item of a numbered list that this is the first line of. */
+export function itemAt($pos: ResolvedPos): { item: Node; number: number } | null {
+	const list = $pos.depth > 2 ? $pos.node(-2) : null;
+	if (list?.type.name !== "orderedList" || $pos.index(-1) > 0) return null;
+	return { item: $pos.node(-1), number: list.attrs.start + $pos.index(-2) };
+}
+
+/** Where a typed number has become an item's. */
+let numberedAt = 0;
+export function noteItem({ selection }: Transaction): void {
+	numberedAt = selection.$from.start();
+}
+
+/** "1. May" and "1. 5." have got a list by their first sign, which the day leaves. So does a whole day that is typed in an item. */
+const dayRule = new InputRule({
+	find: /^(?:\d{1,2}\.\s)?[\p{L}\d]+\.?[^\p{L}\p{N}.]$/u,
+	undoable: false,
+	handler({ state, match: [typed], chain }) {
+		const { $from } = state.selection;
+		const own = itemAt($from);
+		if (!own) return null;
+		const isNumbered = $from.start() === numberedAt && isDay(`${own.number}. ${typed}`);
+		if (!isNumbered && !isDay(typed)) return null;
+		const begin: Command = ({ tr }) => {
+			if (isNumbered) tr.insertText(`${own.number}. `, tr.selection.$from.start());
+			return true;
+		};
+		const words = chain().liftListItem("listItem").command(begin);
+		(typed.endsWith("\n") ? words.splitBlock() : words).run();
+	},
+});
+
+/** What items were called at first: above them a line may be added and go again. */
+const numbers = new WeakMap<Node, number>();
+
+/** Where a line goes from a list that begins with another number than 1, those behind it keep theirs, as words. */
+function keepNumbers(
+	changes: readonly Transaction[],
+	{ doc: before }: EditorState,
+	{ doc, tr }: EditorState,
+) {
+	const map = (place: number, side: 1 | -1) =>
+		changes.reduce((at, { mapping }) => mapping.map(at, side), place);
+	const moved = new Map<number, number>();
+	const found = new Set<Node>();
+	let listEnd = 0;
+	for (const list of before.children) {
+		let end = listEnd + 1;
+		listEnd += list.nodeSize;
+		if (list.type.name !== "orderedList" || list.attrs.start === 1) continue;
+		for (const [index, item] of list.children.entries()) {
+			const wordsEnd = end + 1 + (item.firstChild?.nodeSize ?? 0) - 1;
+			end += item.nodeSize;
+			const place = map(wordsEnd, -1);
+			const $place = doc.resolve(place);
+			const own = place > map(wordsEnd - 1, 1) && itemAt($place);
+			if (!own || found.has(own.item)) continue;
+			if ($place.depth > 3) return null; // moved into the item above
+			const number = numbers.get(item) ?? list.attrs.start + index;
+			numbers.set(own.item, number);
+			found.add(own.item);
+			if (number > own.number && !moved.has($place.before(-2)))
+				moved.set($place.before(-2), $place.before(-1));
+		}
+	}
+	for (const [listPos, start] of [...moved].reverse()) spellOut(tr, listPos, start);
+	return tr.docChanged ? tr : null;
+}
+/** The items from this place on. */
+function spellOut(tr: Transaction, listPos: number, start: number): void {
+	const list = tr.doc.nodeAt(listPos);
+	const { listItem } = tr.doc.type.schema.nodes;
+	if (!list || !listItem) return;
+	let end = listPos + list.nodeSize - 1;
+	for (const [index, item] of [...list.children.entries()].reverse()) {
+		end -= item.nodeSize;
+		if (end < start) break;
+		const number = numbers.get(item) ?? list.attrs.start + index;
+		tr.insert(end + 2, tr.doc.type.schema.text(`${number}. `));
+	}
+	const last = tr.mapping.map(listPos + list.nodeSize) - 1;
+	const selection = TextSelection.between(tr.doc.resolve(start + 2), tr.doc.resolve(last));
+	liftListItem(listItem)(EditorState.create({ doc: tr.doc, selection }), ({ steps }) => {
+		for (const step of steps) tr.step(step);
+	});
+}
+
+export const Numbers = Extension.create({
+	name: "numbers",
+	addInputRules: () => [dayRule],
+	addProseMirrorPlugins: () => [
+		new Plugin({
+			appendTransaction(changes, before, now) {
+				const isEdit = changes.some(({ docChanged }) => docChanged);
+				const isKnown = changes.some(
+					(change) => isHistoryTransaction(change) || change.getMeta(FROM_OUTSIDE),
+				);
+				return isEdit && !isKnown ? keepNumbers(changes, before, now) : null;
+			},
+		}),
+	],
+});

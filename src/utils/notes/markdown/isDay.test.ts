@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { isDay } from "./isDay.ts";
+
+test.each([
+	["26. März: Labor", true],
+	["1. Mai", true],
+	["1. 5. frei", true],
+	["3. 10.2026", true],
+	["5. Sept. 10 Uhr", true],
+	["9. června", true],
+	["2. March 2026", true],
+	["2. May need a restart", false],
+	["2. Maiglöckchen", false],
+	["1. 5.5 mg", false],
+	["40. Mai", false],
+	["5. Finger", false],
+])("%s", (line, expected) => {
+	expect(isDay(line)).toBe(expected);
+});
