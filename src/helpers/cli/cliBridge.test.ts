@@ -221,6 +221,18 @@ test("a script that goes on from its own copy, and reads no answer, leaves what 
 	store.deleteNote(id);
 });
 
+test("a script's number goes on counting beside a remark that somebody has written behind it", async () => {
+	const { id } = store.saveNote("Boiler", "# Boiler\nDegrees: 0\nAsk Ben.").note;
+	let { content } = (await ask({ path: `/v1/notes/${id}` })).answer.data;
+	for (let degrees = 1; degrees < 5; degrees++) {
+		const next = content.replace(/\d+/, String(degrees));
+		content = (await ask(written("PATCH", String(id), { content: next }))).answer.data.content;
+		if (degrees === 2) store.updateNote(id, { content: content.replace("2", "2 (too cold!)") });
+	}
+	expect(content).toBe("# Boiler\nDegrees: 4 (too cold!)\nAsk Ben.");
+	store.deleteNote(id);
+});
+
 test("what a script adds to a line stands there, also when somebody has written right below", async () => {
 	const { id } = (await ask(written("POST", "create", { content: "Hello" }))).answer.data;
 	store.updateNote(id, { content: "Hello\n\nBen called." });

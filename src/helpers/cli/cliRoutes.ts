@@ -69,15 +69,19 @@ interface KnownNote {
 	own: NoteItem;
 }
 
-/** The text that was changed into the one sent: the own, where that still has some of it and nothing of what others have added. */
+/** The text that was changed into the one sent: the nearer one, and only what was told last where no line of the own is left. */
 function findChanged({ told, own }: KnownNote, sent: string): string {
-	const linesOf = (text: string) => new Set(text.split("\n").filter((line) => line.trim()));
-	const [known, lines] = [linesOf(told.content), linesOf(sent)];
-	const ownLines = linesOf(own.content);
-	const kept = [...ownLines].filter((line) => lines.has(line));
-	const added = [...known].filter((line) => !ownLines.has(line));
-	if (kept.length === 0 || added.some((line) => lines.has(line))) return told.content;
-	return added.length > 0 || kept.some((line) => !known.has(line)) ? own.content : told.content;
+	const lines = new Set(sent.split("\n").filter((line) => line.trim()));
+	const isReplaced = !own.content.split("\n").some((line) => lines.has(line));
+	const isOwn = !isReplaced && countChanges(own.content, sent) < countChanges(told.content, sent);
+	return isOwn ? own.content : told.content;
+}
+/** Words that only one of both has. */
+function countChanges(before: string, after: string): number {
+	const counts = new Map<string, number>();
+	for (const word of before.split(/\s+/)) counts.set(word, (counts.get(word) ?? 0) + 1);
+	for (const word of after.split(/\s+/)) counts.set(word, (counts.get(word) ?? 0) - 1);
+	return Array.from(counts.values()).reduce((sum, count) => sum + Math.abs(count), 0);
 }
 
 /** Whoever sends a whole note back has changed some of it; the rest stays as it is by now. */
