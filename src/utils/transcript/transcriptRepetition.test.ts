@@ -14,6 +14,8 @@ test.each([
 	["four in a row are speech", times(4, "no"), times(4, "no"), "", 0],
 	["five are a loop", times(5, "no"), "no no no", "no", 5],
 	["an account's number", `${times(9, "0")} 7`, `${times(9, "0")} 7`, "", 0],
+	["a week's doses", `${times(6, "5 mg,")} 2.5 mg.`, `${times(6, "5 mg,")} 2.5 mg.`, "", 0],
+	["doses on lines of their own", times(6, "5 mg", "\n"), times(6, "5 mg", "\n"), "", 0],
 	["a loop of figures", times(20, "0"), "0 0 0", "0", 20],
 	["several words", times(6, "Thank you."), times(3, "Thank you."), "Thank you.", 6],
 	["a script without blanks", times(6, "ありがとう。", ""), times(3, "ありがとう。", ""), "ありがとう。", 6],

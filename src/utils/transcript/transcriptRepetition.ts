@@ -72,7 +72,11 @@ function collapseUnits<T>(items: readonly T[], keyOf: (item: T, position: number
 	return { items: kept, ...longest };
 }
 
-const isNumber = (unit: readonly string[]): boolean => unit.every((key) => /^\p{N}+$/u.test(key));
+/** "5" or, where it is a line of its own, "5 mg". */
+const isFigure = (key: string): boolean => /^\p{N}+\p{L}{0,3}$/u.test(key);
+/** An account's, or the same dose for each day of a week. */
+const isNumber = (unit: readonly string[]): boolean =>
+	unit.every(isFigure) || (unit.length <= 2 && unit.some(isFigure));
 /** Within a line also the "对对对对对" and "はいはいはいはいはい" of whoever listens. */
 const isNumberOrAnswer = (unit: readonly string[]): boolean => {
 	const text = unit.join("");
