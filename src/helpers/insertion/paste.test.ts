@@ -290,6 +290,12 @@ test.each([
 	await expect.poll(machine.journal).toEqual([...first, ...second]);
 });
 
+test("X11: what has taken too long may have pressed the keys, so that nothing presses them again", async () => {
+	const machine = startMachine("linux", { DISPLAY: ":0" }, { [HELPER]: "hang", xdotool: "" });
+	expect(await machine.paste()).toBe("pasted");
+	expect(machine.journal()).not.toContainEqual(expect.stringMatching(/^xdotool .*key/));
+});
+
 test("where the desktop's question was closed, no keys are pressed beside the window, and the text is copied", async () => {
 	const machine = startMachine("linux", GNOME, {
 		[HELPER]: 'case "$1" in --uinput) exit 1; esac',

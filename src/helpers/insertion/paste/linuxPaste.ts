@@ -150,6 +150,7 @@ export class LinuxPaste implements PastePlatform {
 				return method;
 			} catch (error) {
 				log.warn("linux-fast-paste failed", { method, error: errorMessage(error) }, "clipboard");
+				if (this._mayHavePressed(error)) return method;
 			}
 		}
 
@@ -162,7 +163,7 @@ export class LinuxPaste implements PastePlatform {
 			} catch (error) {
 				attempts.push({ tool: name, args, error: errorMessage(error) });
 				log.warn("Paste tool failed", attempts.at(-1), "clipboard");
-				return false;
+				return this._mayHavePressed(error);
 			}
 		};
 		const isInX11 = this._isInX11(target);
@@ -184,6 +185,11 @@ export class LinuxPaste implements PastePlatform {
 		const message = describePasteFailure(session, { usable, hasYdotool, isInX11 }, attempts, i18nMain.t);
 		log.error("No way to paste worked", { ...session, attempts }, "clipboard");
 		throw new PasteSimulationError(message, attempts);
+	}
+
+	/** Pressed once more, the text would stand there twice. Whether anybody has fetched it is only known without Wayland. */
+	private _mayHavePressed(error: unknown): boolean {
+		return error instanceof ToolTimeout && !this.needs.session.isWayland;
 	}
 
 	/** Under Wayland, a window that X11 doesn't know never hears of keys that are pressed there, and nobody says so. */
@@ -232,7 +238,7 @@ export class LinuxPaste implements PastePlatform {
 	): Promise<void> {
 		const running = this.needs.run(program, args, { ...options, timeoutMs: TOOL_LIMIT_MS });
 		const { code, stderr } = await running.catch((error: unknown) => {
-			throw error instanceof ToolTimeout ? new Error(`Paste with ${name} timed out`) : error;
+			throw error instanceof ToolTimeout ? new ToolTimeout(`Paste with ${name} timed out`) : error;
 		});
 		const details = stderr.trim();
 		if (code !== 0) throw new Error(`${name} exited with code ${code}${details && `: ${details}`}`);
