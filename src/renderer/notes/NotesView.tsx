@@ -54,7 +54,9 @@ bridge.answerOpenNoteId(() => {
 	const isField = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
 	const question = findChatInput(); // it also gets the words when a card or a button beside it has the keyboard
 	if (question && (!isField || focused === question)) return "chat";
-	return isField ? "field" : getActiveNoteIdValue();
+	const noteId = getActiveNoteIdValue();
+	if (noteId !== null && focused?.matches(".note-title")) return `title ${noteId}`;
+	return isField ? "field" : noteId;
 });
 
 const loadNotes = () =>

@@ -8,6 +8,7 @@ test.each<[string, Partial<DictationPlace>, Partial<DictationPlace>, ReturnType<
 	["another window", {}, { window: 8, noteId: null }, "elsewhere"],
 	["no window", {}, { window: 0, noteId: null }, "elsewhere"],
 	["another note", {}, { noteId: 2 }, "missed"],
+	["its title", {}, { noteId: "title 1" }, "missed"],
 	["the search beside the note", {}, { noteId: "field" }, "missed"],
 	["the search, said into the chat", { noteId: "chat" }, { noteId: "field" }, "missed"],
 	[

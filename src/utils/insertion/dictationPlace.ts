@@ -4,8 +4,8 @@ export interface DictationPlace {
 	window: number | null;
 	/** Tells it from later windows that got the number of a closed one. */
 	count?: number;
-	/** What takes them in our own window: the open note, the chat's question, or another field, such as the search. */
-	noteId: number | "chat" | "field" | null;
+	/** What takes them in our own window: the open note, its title, the chat's question, or another field, such as the search. */
+	noteId: number | `title ${number}` | "chat" | "field" | null;
 }
 
 /** Why words that were said at one place stay out of the other, if they do. What isn't known counts as the same. */
