@@ -240,9 +240,9 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 		if (current.isConversation) show(conversationNotice());
 		else if (audio.getState().isProcessing) {
 			const isStopDue = current.isStopDue;
+			closeNotice(); // before the words arrive: this press wasn't meant for the text
 			if (audio.hurry() && !isStopDue) return false;
 			if (!isStopDue) show(busyNotice());
-			closeNotice();
 		}
 		return true;
 	};
