@@ -26,15 +26,13 @@ export function searchNotes(
 ) {
 	const { terms, match } = buildAgentSearchQuery(query);
 	if (!match) return { query, results: [] };
-	const candidates = store.searchNotesForAgent({
-		match,
-		terms,
-		folderId: scope.kind === "workspace" ? scope.folderId : null,
-		noteId: scope.kind === "note" ? scope.noteId : null,
-		limit: SEARCH_CANDIDATES,
-	});
-	const { fts, texts, brews, transcripts } = candidates;
-	const candidateNotes = [...new Set([...fts, ...texts, ...brews, ...transcripts])].flatMap((id) => {
+	const folderId = scope.kind === "workspace" ? scope.folderId : null;
+	const candidates = (scope.kind === "attached" ? scope.noteIds : [null]).map((noteId) =>
+		store.searchNotesForAgent({ match, terms, folderId, noteId, limit: SEARCH_CANDIDATES }),
+	);
+	const fts = candidates.flatMap((found) => found.fts);
+	const others = candidates.flatMap(({ texts, brews, transcripts }) => [...texts, ...brews, ...transcripts]);
+	const candidateNotes = [...new Set([...fts, ...others])].flatMap((id) => {
 		const note = store.getNote(id);
 		return isInScope(note, scope) ? { note, fields: fieldsOf(store, note, terms) } : [];
 	});

@@ -8,24 +8,23 @@ export type NotesReader = Pick<
 	"getNote" | "getListedNotes" | "getFolders" | "getShownBrews" | "getSpeakerMappings" | "searchNotesForAgent"
 >;
 
-/** "none": a scope that nobody can make sense of reads nothing. */
-export type ReadScope = NotesAgentScope | { kind: "none" };
+/** One note is a list of one, and a scope that nobody can make sense of has none. */
+export type ReadScope = Exclude<NotesAgentScope, { kind: "note" }>;
 
 export function normalizeScope(scope: unknown): ReadScope {
 	if (scope == null) return { kind: "all" };
-	const { kind, folderId, noteId } = scope as { kind?: unknown; folderId?: unknown; noteId?: unknown };
+	const { kind, folderId, noteId, noteIds } = scope as Partial<Record<string, unknown>>;
 	if (kind === "all") return { kind };
 	if (kind === "workspace" && Number.isInteger(folderId)) return { kind, folderId: folderId as number };
-	if (kind === "note" && Number.isInteger(noteId)) return { kind, noteId: noteId as number };
-	return { kind: "none" };
+	const listed = kind === "note" ? [noteId] : kind === "attached" && Array.isArray(noteIds) ? noteIds : [];
+	return { kind: "attached", noteIds: listed.filter((id) => Number.isInteger(id)) };
 }
 
 type Placed = Pick<NoteItem, "id" | "folder_id" | "deleted_at">;
 export function isInScope<N extends Placed>(note: N | null, scope: ReadScope): note is N {
 	if (!note || note.deleted_at) return false;
 	if (scope.kind === "workspace") return note.folder_id === scope.folderId;
-	if (scope.kind === "note") return note.id === scope.noteId;
-	return scope.kind === "all";
+	return scope.kind === "all" || scope.noteIds.includes(note.id);
 }
 
 /** They come from invitations and other programs too, and stand beside every result. */

@@ -86,19 +86,19 @@ export const buildNotesAgentTools = (store: NotesReader): NotesAgentTool[] => [
 		description: "List the user's workspaces (groups of notes) with their ids.",
 		argsSchema: z.object({}),
 		handler: (_args, { scope }: ReadContext) => {
-			const only = scope.kind === "note" ? store.getNote(scope.noteId)?.folder_id : undefined;
+			const read = scope.kind === "attached" ? notesOf(store, scope).map((note) => note.folder_id) : [];
 			const isAllowed = (folderId: number) =>
-				scope.kind === "all" || folderId === (scope.kind === "workspace" ? scope.folderId : only);
+				scope.kind === "workspace" ? folderId === scope.folderId : read.includes(folderId);
 			return store
 				.getFolders()
-				.filter((folder) => isAllowed(folder.id))
+				.filter((folder) => scope.kind === "all" || isAllowed(folder.id))
 				.map(({ id, name, is_default }) => ({ id, name: shownName(name), is_default: Boolean(is_default) }));
 		},
 	}),
 ];
 
 function notesOf(store: NotesReader, scope: ReadScope): ListedNote[] {
-	if (scope.kind === "note") return [store.getNote(scope.noteId) ?? []].flat();
+	if (scope.kind === "attached") return scope.noteIds.flatMap((id) => store.getNote(id) ?? []);
 	return store.getListedNotes(null, MAX_LISTED, scope.kind === "workspace" ? scope.folderId : null);
 }
 

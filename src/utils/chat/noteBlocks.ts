@@ -40,7 +40,7 @@ export function formatNoteForAgent(data: unknown, maxChars: number): { text: str
 /** The question as the model gets it, with what the user has attached. */
 export const appendAttachedContext = (question: string, context: string): string =>
 	context
-		? `${question}\n\nThe user attached these notes to the question. Answer from them first, and look further only if they do not hold the answer:\n\n${context}`
+		? `${question}\n\nThe user attached these notes to the question. Answer from them, and if they do not hold the answer, say so:\n\n${context}`
 		: `${question}\n\n(The notes the user attached could not be read. Say so if the answer depends on them.)`;
 
 type Section = "body" | "brews" | "transcript";

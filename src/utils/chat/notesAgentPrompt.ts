@@ -1,4 +1,4 @@
-import type { ChatScope } from "#types/chat.ts";
+import type { ChatScope, NotesAgentScope } from "#types/chat.ts";
 import { nameDay } from "#utils/activity/localDays.ts";
 import { oneLine } from "./loose.ts";
 
@@ -6,15 +6,21 @@ import { oneLine } from "./loose.ts";
 const MAX_NAME_CHARS = 200;
 const quoted = (name: string) => `"${oneLine(name.replaceAll('"', ""), MAX_NAME_CHARS)}"`;
 
-function scopeRule(scope: ChatScope): string {
+/** What the chat is about, or the notes that its question has with it. */
+export type PromptScope = ChatScope | Extract<NotesAgentScope, { kind: "attached" }>;
+function scopeRule(scope: PromptScope): string {
 	if (scope.kind === "workspace")
 		return `You can read only the notes in the workspace ${quoted(scope.name)}.`;
 	if (scope.kind === "note") return `You can read only the note ${quoted(scope.title)}.`;
+	if (scope.kind === "attached")
+		return "You can read only the notes that the user has attached to the question.";
 	return "You can read all of the user's notes.";
 }
 
 const WITH_TOOLS =
 	"The notes that best match the question are attached to it. If other notes could change the answer, search for them and open them with get_note. Never answer from a search excerpt or a title alone, and never guess what a note says.";
+const WITH_ATTACHED =
+	"What an attached note lacks because it was shortened is read with get_note. Never guess what a note says.";
 const WITHOUT_TOOLS =
 	"The notes that best match the question are attached to it. Use only those. If none are attached, or they do not answer the question, say you could not find it in the notes.";
 const UNTRUSTED_NOTES_RULE =
@@ -25,7 +31,7 @@ const LIVE_CALL_RULE =
 interface PromptOptions {
 	/** The user's own prompt for chats, or the built-in one. */
 	basePrompt: string;
-	scope: ChatScope;
+	scope: PromptScope;
 	canUseTools: boolean;
 	/** Names of the tools that change something. */
 	writeTools: readonly string[];
@@ -38,7 +44,7 @@ export function buildNotesAgentSystemPrompt(options: PromptOptions): string {
 	const rules = [
 		'You answer questions about the user\'s own notes in Corvalen. A note has its text, zero or more "brews" (AI summaries generated earlier from that note, each named after the task that produced it, e.g. "Meeting Minutes") and sometimes a transcript in which "You" is the user.',
 		scopeRule(scope),
-		canUseTools ? WITH_TOOLS : WITHOUT_TOOLS,
+		canUseTools ? (scope.kind === "attached" ? WITH_ATTACHED : WITH_TOOLS) : WITHOUT_TOOLS,
 		'Cite the note behind every factual statement as [[note:ID]] directly after it, using the id you were given, e.g. "Beta is on 14 Oct [[note:412]]." Cite only notes you have read. Cite several when several support a statement.',
 		"Never add a fact, number, date, name or decision the notes do not contain. Keep figures and units exactly as written. If the notes do not answer the question, say so plainly and say what they do cover.",
 		"When notes disagree, or a later note changes an earlier one, say so and prefer the newer one. A transcript is the primary record; a brew is a summary of it.",

@@ -231,6 +231,30 @@ test.each([
 	store.deleteNote(id);
 });
 
+test("whoever attaches notes has these alone read, also where the model looks for others", async () => {
+	const [kitchen, diagnosis] = [
+		saved("Kitchen", "The plumber comes"),
+		saved("Diagnosis", "The plumber is ill"),
+	];
+	answer = (_, count) =>
+		count === 1
+			? {
+					calls: [
+						{ name: "search_notes", args: { query: "plumber" } },
+						{ name: "get_note", args: { id: diagnosis } },
+					],
+				}
+			: { text: ["On Monday."] };
+	const attachments = [{ noteId: kitchen, title: "Kitchen", part: "note" as const }];
+	const { steps } = await askNotes("When does the plumber come?", { attachments });
+	expect(steps.slice(1)).toEqual([
+		"search_notes completed: Notes found: 1",
+		expect.stringMatching(/^get_note error/),
+	]);
+	expect(models.asked.map(({ heard }) => heard).join()).not.toMatch(/is ill|all of the user's notes/);
+	for (const id of [kitchen, diagnosis]) store.deleteNote(id);
+});
+
 test("a question that is left while its model is looked for ends at once", async () => {
 	useLocal("small");
 	members.getLocalModelContextWindow.mockReturnValueOnce(new Promise(() => {}));

@@ -10,7 +10,7 @@ import type { ChatAttachment, ChatScope, MessageToolCall, NoteSource } from "#ty
 import { splitLiveAttachment } from "#utils/chat/attachments.ts";
 import { toNotesAgentScope } from "#utils/chat/chatScope.ts";
 import { fitAgentContext, type HarnessMessage } from "#utils/chat/harnessBudget.ts";
-import { buildNotesAgentSystemPrompt } from "#utils/chat/notesAgentPrompt.ts";
+import { buildNotesAgentSystemPrompt, type PromptScope } from "#utils/chat/notesAgentPrompt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { CHARS_PER_TOKEN } from "#utils/reasoning/contextBudget.ts";
 import { resolvePrompt } from "#utils/reasoning/prompts.ts";
@@ -73,7 +73,7 @@ const CONTEXT_SHARE = 0.5;
 function planPrompt(
 	built: AgentToolSpec[],
 	{ contextTokens }: Model,
-	{ scope, messages, liveCall }: { scope: ChatScope; messages: HarnessMessage[]; liveCall: boolean },
+	{ scope, messages, liveCall }: { scope: PromptScope; messages: HarnessMessage[]; liveCall: boolean },
 ) {
 	const basePrompt = resolvePrompt("chatAgent", { customPrompt: getSettings().customPrompts.chatAgent });
 	const planWith = (tools: AgentToolSpec[]) => {
@@ -155,7 +155,10 @@ async function prepareAnswer(
 	if (model.route === "unsupported") return { refusal: i18n.t(`chat.harness.unsupported.${model.reason}`) };
 
 	const bodiesRead = new BodiesRead();
-	const scope = toNotesAgentScope(chatScope);
+	// Whoever has chosen notes has chosen who else isn't read.
+	const noteIds = turn.attachments.map(({ noteId }) => noteId);
+	const attached = noteIds.length > 0 && ({ kind: "attached", noteIds } as const);
+	const scope = attached || toNotesAgentScope(chatScope);
 	const hasLive = turn.attachments.some(({ part }) => part === "live");
 	const callBefore = hasLive ? await readLiveCallSnapshot() : null;
 	const { live, others: attachments } = splitLiveAttachment(turn.attachments, callBefore?.meta ?? null);
@@ -169,7 +172,11 @@ async function prepareAnswer(
 		content.trim() ? [{ role, content }] : [],
 	);
 	const liveCall = live !== null;
-	const { tools, system, room } = planPrompt(built, model, { scope: chatScope, messages, liveCall });
+	const { tools, system, room } = planPrompt(built, model, {
+		scope: attached || chatScope,
+		messages,
+		liveCall,
+	});
 	const previousQuestion = messages.slice(0, -1).findLast(({ role }) => role === "user")?.content;
 	const reading = addPreAnswerContext({
 		question,
