@@ -1,6 +1,7 @@
 import { flushPendingSecrets, SERVER_KEYS } from "#renderer/settings/secretHandOff.ts";
 import { setterName } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import type { EngineRole } from "#utils/catalogue/engineRole.ts";
 import { isSameServer } from "#utils/catalogue/ownServer.ts";
 import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
@@ -44,8 +45,8 @@ export function keepServerKey(role: EngineRole, server: string, typed?: string):
 	localStorage.setItem(SERVER_KEYS[key].serverRow, server);
 	const save = () => {
 		getSettings()[setterName(key)](typed ?? "");
-		void flushPendingSecrets();
+		void flushPendingSecrets().then(reloadSecureApiKeys); // a server that was left brings its key back
 	};
 	save();
-	if (typed === "") save(); // to begin with, a server that was left brings its key back
+	if (typed === "") save(); // the first time it did
 }

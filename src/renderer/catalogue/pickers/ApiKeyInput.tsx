@@ -1,6 +1,7 @@
 import "#renderer/ui/field.css";
 import { Check, KeyRound, X } from "lucide-react";
 import { type FocusEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { useRefusedSecrets } from "#renderer/settings/secretHandOff.ts";
@@ -24,8 +25,9 @@ interface ApiKeyInputProps {
 	className?: string;
 }
 /** Without a key it looks like an empty field. What is typed or pasted arrives in the real one, which has the focus by then. */
-const isWritten = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
-	key.length === 1 && key !== " " && !altKey && (!(ctrlKey || metaKey) || key.toLowerCase() === "v");
+const isWritten = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean =>
+	(key === "Insert" && shiftKey) ||
+	(key.length === 1 && key !== " " && !altKey && (!(ctrlKey || metaKey) || key.toLowerCase() === "v"));
 
 /**
  * A secret: none, stored and masked, or being edited. Whoever leaves it has meant what he typed; only Escape and the cross
@@ -54,8 +56,8 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 		setTyped(null);
 	};
 	const end = () => {
-		close();
-		requestAnimationFrame(() => opener.current?.focus());
+		flushSync(close); // a dialog takes the keyboard from nowhere
+		opener.current?.focus();
 	};
 	const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
 		const isStillHere = currentTarget.contains(relatedTarget) || !document.hasFocus(); // to fetch the key elsewhere

@@ -49,6 +49,8 @@ export interface ModelProviderPanelProps {
 	onApiKeyChange: (key: string) => unknown;
 	/** Can only be read where no tab stands for a server of the user's own. */
 	customEndpointUrl?: string;
+	/** Leads to where it is changed then. */
+	onServerSetup?: () => void;
 	onCustomEndpointUrlChange?: (url: string) => void;
 	onFetchCustomModels?: () => void;
 	isFetchingCustomModels?: boolean;
@@ -166,9 +168,14 @@ function ProviderPart(props: PartProps) {
 				</div>
 			)}
 			{!isCustom && address && (
-				<p className="text-sm text-muted wrap-anywhere">
-					{t(`${text}.endpointUrl`)}: <span className="font-mono text-foreground">{address}</span>
-				</p>
+				<div className="flex items-center justify-between gap-3">
+					<p className="text-sm text-muted wrap-anywhere">
+						{t(`${text}.endpointUrl`)}: <span className="font-mono text-foreground">{address}</span>
+					</p>
+					<Button size="sm" onClick={props.onServerSetup}>
+						{t("modelErrors.openSetup")}
+					</Button>
+				</div>
 			)}
 			{isCustom && (
 				<Field label={t(`${text}.endpointUrl`)}>

@@ -10,6 +10,7 @@ import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPan
 import { placeOf } from "#renderer/catalogue/placeOf.ts";
 import { readModels } from "#renderer/catalogue/useInstalledModels.ts";
 import { SettingSwitch } from "#renderer/panel/settings/rows/SettingRows.tsx";
+import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
 import { getTextReader, selectTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { SectionHead } from "#renderer/ui/Rows.tsx";
@@ -77,6 +78,7 @@ export function LanguageTab() {
 			{...useProviderKey(provider)}
 			apiKeyLabel={t("settingsPage.modelSelection.apiKey")}
 			customEndpointUrl={address}
+			onServerSetup={() => openModelSetup("llm")}
 			modelId={model}
 			isInForce={!lookedAt}
 			alsoMissing={useOtherKey("text")}

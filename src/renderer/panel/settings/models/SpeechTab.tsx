@@ -7,6 +7,7 @@ import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
 import { useHasParakeet } from "#renderer/catalogue/useHasParakeet.ts";
 import { SettingSwitch } from "#renderer/panel/settings/rows/SettingRows.tsx";
+import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { byService, onThisComputer, whoHears, whoHearsHere } from "#utils/speech/whoHears.ts";
@@ -59,6 +60,7 @@ export function SpeechTab() {
 				{...useProviderKey(provider)}
 				apiKeyLabel={t("settingsPage.modelSelection.apiKey")}
 				customEndpointUrl={address}
+				onServerSetup={() => openModelSetup("stt")}
 				modelId={model}
 				isInForce={!lookedAt}
 				alsoMissing={useOtherKey("speech")}

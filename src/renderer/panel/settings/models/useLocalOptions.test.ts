@@ -7,7 +7,7 @@ import { getTextReader } from "#renderer/settings/selectors.ts";
 import { readBy } from "#utils/reasoning/whoReads.ts";
 import { localPanelProps } from "./useLocalOptions.ts";
 
-const remote = readBy("openai", "gpt-5-mini");
+const remote = readBy("openai", "gpt-5.2");
 
 test.each([
 	["nothing else was chosen", () => {}, ["gemma"]],
