@@ -55,7 +55,10 @@ export const Addresses = Extension.create({
 					const { empty, from, to } = state.selection;
 					if (empty || address?.to !== text.length || address.from > 0) return false;
 					const [old, ...more] = key.getState(state)?.find(from + 1, to - 1, ({ href }) => href) ?? [];
-					if (!old) return editor.chain().setLink({ href: address.href }).command(goBehind).run();
+					if (!old) {
+						const isLink = editor.commands.setLink({ href: address.href }); // code has none
+						return isLink && editor.commands.command(goBehind);
+					}
 					const isAlone =
 						state.doc.textBetween(old.from, old.to) === state.doc.textBetween(from, to, " ").trim();
 					if (isAlone && more.length === 0) editor.commands.setTextSelection({ from: old.from, to: old.to });

@@ -20,12 +20,16 @@ type Clipboard =
 
 /** Of what is being pasted. */
 let plainText = "";
+let isSaid = false;
 
 /** As if they came from the clipboard, which stays as it is. Answers whether the editor took them. */
-export function pasteWords(dom: HTMLElement, words: string): boolean {
+export function pasteWords(dom: HTMLElement, words: string, how = { isSaid: false }): boolean {
 	const plain = new DataTransfer();
 	plain.setData("text/plain", words);
-	return !dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData: plain, cancelable: true }));
+	isSaid = how.isSaid;
+	const isTaken = !dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData: plain, cancelable: true }));
+	isSaid = false;
+	return isTaken;
 }
 
 /** Plain text is read as Markdown, and what is copied leaves as such. */
@@ -62,9 +66,12 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 					firstNumber: itemAt(place)?.number ?? 0,
 				});
 		const [line, ...more] = doc.children;
-		if (line?.type.name !== "paragraph" || more.length > 0) return new Slice(doc.content, 0, 0);
 		// It joins the line and the formats that it is pasted into, with the blank before it, which Markdown leaves out.
 		const blanks = isLiteral ? "" : (/^[ \t]+(?=\S)/.exec(plain)?.[0] ?? "");
+		if (line?.type.name !== "paragraph" || more.length > 0) {
+			const isJoining = blanks && place.parentOffset > 0;
+			return new Slice(isJoining ? beginWith(schema.text(blanks), doc.content) : doc.content, 0, 0);
+		}
 		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
 		const { $from, $to } = state.selection;
 		const isDropped = place.pos !== $from.pos; // where the pointer is, not the caret
@@ -92,6 +99,14 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 			.trimEnd();
 	},
 };
+
+/** The first words of a text that has several blocks. */
+function beginWith(blanks: Node, content: Fragment): Fragment {
+	const first = content.firstChild;
+	if (!first || first.isLeaf || first.type.spec.code) return content;
+	const inside = first.isTextblock ? first.content.addToStart(blanks) : beginWith(blanks, first.content);
+	return content.replaceChild(0, first.copy(inside));
+}
 
 /** Beside other words of its line no program would know it. */
 const isTable = (block: Node | undefined) => /^\|.*\|\|---\|/.test(block?.textContent ?? "");
@@ -130,13 +145,15 @@ function partParagraphs(content: Fragment, atEachBreak: boolean): Fragment {
 }
 
 /**
- * Dictated into a sentence, words would stick to its next one. A piece of a word, or a single one, may be meant to, and so may
- * what replaces "Bob Lee" in "Bob Lee's".
+ * Dictated into a sentence, words would stick to its next one. A single one that is pasted may be meant to, or a piece of one, and
+ * so may what replaces "Bob Lee" in "Bob Lee's".
  */
 function sticksToNext(plain: string, { parent, parentOffset }: ResolvedPos): boolean {
 	const before = parent.textBetween(0, parentOffset, " ", " ");
 	const next = parent.textBetween(parentOffset, parent.content.size, " ", " ");
-	return /\S\s+\S/.test(plain) && partTexts(before, plain) === plain && partTexts(plain, next) !== next;
+	return (
+		(isSaid || /\S\s+\S/.test(plain)) && partTexts(before, plain) === plain && partTexts(plain, next) !== next
+	);
 }
 
 /**

@@ -7,6 +7,7 @@ import { markdownClipboard, pasteWords } from "./clipboard.ts";
 import { editorKit } from "./editorKit.ts";
 import { EditorSession } from "./editorSession.ts";
 import { NoteText } from "./markdown/noteText.ts";
+import { putWords } from "./putWords.ts";
 
 function openEditor(markdown: string) {
 	const extensions = editorKit({ hasBrewChips: true });
@@ -486,6 +487,35 @@ test.each([
 });
 
 test.each([
+	[
+		"several paragraphs",
+		"At the station.|",
+		"The house was sold.\n\nThe garden wasn't.",
+		"At the station. The house was sold.\n\nThe garden wasn't.",
+	],
+	[
+		"a list, behind the last key of a capital letter",
+		"Shopping:|",
+		"- milk\n- eggs",
+		"Shopping: milk\n\n- eggs",
+	],
+	["a single word before the next one", "Please ask |Anna.", "today", "Please ask today Anna."],
+	["a single word over another one", "We met |Bob|'s mother.", "Ann", "We met Ann's mother."],
+])("dictated: %s", (_case, text, words, stored) => {
+	const [before = "", marked = "", after] = text.split("|");
+	const { editor, find, read } = openEditor(text.replaceAll("|", ""));
+	const { dom } = editor.view;
+	document.body.append(dom);
+	dom.focus();
+	find(after === undefined ? before : marked, after !== undefined);
+	vi.spyOn(document, "hasFocus").mockReturnValue(true);
+	dom.dispatchEvent(new KeyboardEvent("keydown", { key: "Shift", keyCode: 16 }));
+	expect(putWords(words, () => {})).toBe(true);
+	expect(read()).toBe(stored);
+	dom.remove();
+});
+
+test.each([
 	["a word", "Anna", "Dear Anna!, how are you"],
 	["a title", "# Anna\n", "Dear Anna!, how are you"],
 	["two lines", "Anna\n\nBob", "Dear Anna\n\nBob!, how are you"],
@@ -509,6 +539,7 @@ test.each([
 	["the end of its line", "https://x.org/old\n\nnow", [1, 20], "https://x.org/new\n\nnow"],
 	["a word beside it", "see https://x.org/old", [1, 22], "https://x.org/new"],
 	["a word beside it only", "see https://x.org/old", [1, 4], "[see](https://x.org/new) https://x.org/old"],
+	["a word of code", "```\nclone REPO now\n```", [7, 11], "```\nclone https://x.org/new now\n```"],
 ] as const)("an address pasted over %s leads nowhere unseen", (_case, text, [from, to], stored) => {
 	const { editor, read } = openEditor(text);
 	editor.commands.setTextSelection({ from, to });
