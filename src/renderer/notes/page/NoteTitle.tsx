@@ -56,7 +56,8 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 	const paste = (event: ClipboardEvent) => {
 		event.preventDefault();
 		const line = oneLine(event.clipboardData.getData("text/plain"));
-		document.execCommand("insertText", false, line); // can be undone, unlike everything newer
+		// Can be undone, unlike everything newer. Without words it would take away what is marked.
+		if (line) document.execCommand("insertText", false, line);
 	};
 	return (
 		<h1
