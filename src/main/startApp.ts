@@ -44,7 +44,7 @@ export async function startApp(start: Start): Promise<void> {
 	await reapStaleSidecars(new SidecarPidFile(shell.app.dataPath));
 	setupProductionPath();
 	debugLogger.ensureFileLogging();
-	await updateStore(shell, databaseFile(shell.app.dataPath));
+	const isAnnounced = await updateStore(shell, databaseFile(shell.app.dataPath));
 	await makeManagers(start);
 	await made.environmentManager.init();
 	made.retranscription.queue.start(); // its jobs may ask for anything
@@ -59,7 +59,7 @@ export async function startApp(start: Start): Promise<void> {
 	prepareWebSession(shell);
 	shell.session.serveMedia("recordings", openRecordings(made.audioStorageManager));
 	guardNavigation(shell.app, made.windowManager);
-	await openWindows(start, compositor);
+	await openWindows(start, compositor, isAnnounced);
 	await registerStoredHotkeys(made.hotkeyManager, made.environmentManager, made.slotActions);
 
 	made.clipboardManager.preWarmAccessibility();
@@ -129,14 +129,19 @@ async function openSignInReturn({ shell, made, links, protocol, running }: Start
 }
 
 /** The splash first: two pages that load at once hold each other up. */
-async function openWindows({ shell, made, links }: Start, compositor: Promise<void>): Promise<void> {
+async function openWindows(
+	{ shell, made, links }: Start,
+	compositor: Promise<void>,
+	isAnnounced: boolean,
+): Promise<void> {
 	const { windowManager, environmentManager } = made;
 	windowManager.setActivationModeCache(environmentManager.getActivationMode());
 	windowManager.setFloatingIconAutoHide(environmentManager.getFloatingIconAutoHide());
 	windowManager.setPanelStartPosition(environmentManager.getPanelStartPosition());
 	windowManager.setOverlaySize(environmentManager.getOverlaySize());
 
-	const isMinimized = environmentManager.getStartMinimized() || process.argv.includes(HIDDEN_SWITCH);
+	const isMinimized =
+		!isAnnounced && (environmentManager.getStartMinimized() || process.argv.includes(HIDDEN_SWITCH));
 	debugLogger.info("Start minimized", { enabled: isMinimized });
 	await shell.app.whenReady();
 	const panel = isMinimized ? null : windowManager.createControlPanelWindow();

@@ -15,6 +15,7 @@ const EXPECTED_BINARY_FRAGMENTS: ReadonlyMap<string, string> = new Map([
 	["llama", "llama-server"],
 	["qdrant", "qdrant"],
 	["diarization", "sherpa-onnx-diarize"],
+	["store-update", "updateWorker"],
 ]);
 
 /** One small file for each running server, so that the next start can end what a crash left behind. */

@@ -66,8 +66,13 @@ export function migrate(db: Database, log: StoreLog): void {
 			db.prepare("INSERT OR REPLACE INTO app_meta (key, value) VALUES (?, 'done')").run(key);
 		})();
 	};
-	for (const step of Object.values(steps)) db.transaction(() => step(db, once, log))();
+	// At once for writing: SQLite doesn't wait for others once a transaction has read.
+	for (const step of Object.values(steps)) db.transaction(() => step(db, once, log)).immediate();
+	if (countSeen(db) < STEP_COUNT) db.pragma(`user_version = ${STEP_COUNT}`);
 }
+const STEP_COUNT = Object.keys(steps).length;
+/** The steps that a file has gone through. Releases before this count have left it at 0. */
+const countSeen = (db: Database) => Number(db.pragma("user_version", { simple: true }));
 
 const isDone = (db: Database, marker: string): boolean =>
 	db.prepare("SELECT 1 FROM app_meta WHERE key = ? AND value = 'done'").get(marker) !== undefined;
@@ -91,8 +96,10 @@ const viewOf = (db: Database): string | undefined =>
 	db.prepare<[], { sql: string }>("SELECT sql FROM sqlite_master WHERE name = 'notes_searched'").get()?.sql;
 
 /** Else the file comes from another release, and what `migrate` has to do may take long. */
-export const isIndexed = (db: Database): boolean =>
-	viewOf(db) === OUR_VIEW && (isDone(db, SEARCH_INDEX_FILLED_MARKER) || !hasNotes(db));
+export const isUpToDate = (db: Database): boolean =>
+	countSeen(db) >= STEP_COUNT &&
+	viewOf(db) === OUR_VIEW &&
+	(isDone(db, SEARCH_INDEX_FILLED_MARKER) || !hasNotes(db));
 
 /** The steps behind this one make it anew and fill it. An index with the same words only gets the new view and triggers. */
 function dropOlderSearchIndex(db: Database): void {

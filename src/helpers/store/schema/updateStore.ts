@@ -1,18 +1,21 @@
-import { join } from "node:path";
+import { once } from "node:events";
+import { dirname, join } from "node:path";
 import BetterSqlite from "better-sqlite3";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { changeLanguage, findTextsIn, i18nMain } from "#helpers/app/i18nMain.ts";
-import { WorkerThread } from "#helpers/app/processes/workerThread.ts";
+import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 import type { Shell } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { isIndexed } from "./migrate.ts";
+import { isUpToDate } from "./migrate.ts";
 
 /** So long a start may show nothing. */
 const SILENT_MS = 2000;
 
 /**
- * An older file is brought up to date in a thread of its own, before anybody else opens it: with years of notes that takes
- * a while, of which a window tells. Whoever starts the application again meanwhile sees it at once.
+ * An older file is brought up to date by a process of its own, before anybody else opens it: with years of notes that takes
+ * a while, of which a window tells. Whoever starts the application again meanwhile sees it at once. Answers whether somebody
+ * was told that the application opens by itself.
  */
 export async function updateStore(
 	{
@@ -23,15 +26,13 @@ export async function updateStore(
 		dialogs: Pick<Shell["dialogs"], "message">;
 	},
 	file: string,
-	thread: Pick<WorkerThread, "ask" | "stop"> = new WorkerThread(
-		join(app.appPath, "dist", "main", "updateWorker.js"),
-		"Updating the store",
-	),
-): Promise<void> {
-	if (!needsUpdate(file)) return;
-	let shown = new AbortController();
+	update = (program: string) => runUpdate(program, file),
+): Promise<boolean> {
+	if (!needsUpdate(file)) return false;
+	let shown: AbortController | undefined;
 	const show = () => {
-		shown.abort(); // it may lie behind others
+		clearTimeout(timer);
+		const former = shown; // it may lie behind others
 		shown = new AbortController();
 		findTextsIn(app);
 		changeLanguage(process.env.UI_LANGUAGE);
@@ -40,18 +41,35 @@ export async function updateStore(
 		const { signal } = shown;
 		const window = dialogs.message({ message, detail, buttons: [], isUnasked: true, signal });
 		inBackground(debugLogger, "Telling of the update", window);
+		former?.abort();
 	};
 	const timer = setTimeout(show, SILENT_MS);
 	const removeListener = app.on("second-instance", show);
 	try {
-		await thread.ask(file);
+		await update(join(app.appPath, "dist", "main", "updateWorker.js"));
 	} catch (error) {
 		debugLogger.warn("The store could not be updated beforehand", error, "database"); // its opening says why
 	} finally {
 		clearTimeout(timer);
 		removeListener();
-		shown.abort();
-		await thread.stop();
+		shown?.abort();
+	}
+	return shown !== undefined;
+}
+
+/** It ends with us, in the middle of its work: a thread would go on there, and the next start find the store locked. */
+async function runUpdate(program: string, file: string): Promise<void> {
+	const pids = new SidecarPidFile(dirname(file)); // for a start after a crash of ours
+	const child = startProcess(process.execPath, [program, file], { stdio: "inherit", windowsHide: true });
+	pids.write("store-update", child.pid);
+	const end = () => killProcess(child, "SIGKILL");
+	process.once("exit", end);
+	try {
+		const [code, signal] = await once(child, "exit");
+		if (code !== 0) throw new Error(`It ended with ${signal ?? code}`);
+	} finally {
+		process.off("exit", end);
+		pids.clear("store-update");
 	}
 }
 
@@ -60,7 +78,7 @@ function needsUpdate(file: string): boolean {
 	try {
 		const db = new BetterSqlite(file, { readonly: true, fileMustExist: true });
 		try {
-			return !isIndexed(db);
+			return !isUpToDate(db);
 		} finally {
 			db.close();
 		}
