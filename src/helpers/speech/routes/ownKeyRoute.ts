@@ -81,7 +81,8 @@ export const ownKeyRoute =
 		const isServer = target.provider === "custom";
 		const toMp3 = async (sound: Uint8Array) => audioFileOf(await ffmpeg.toSpeechMp3(sound, signal));
 		const send = (file: AudioFile, signal?: AbortSignal) => {
-			const forms = [async () => file, () => toMp3(file.bytes)];
+			const asItIs = async () => file;
+			const forms = file.mime === "audio/mpeg" ? [asItIs] : [asItIs, () => toMp3(file.bytes)];
 			if (isServer && (wavDurationSeconds(file.bytes) ?? 0) > WAV_SECONDS) forms.reverse();
 			return uploadSpeech({ ...target, label }, forms, speechFields(target, hints), signal);
 		};
