@@ -304,19 +304,13 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 	dictation.cancelProcessing();
 	expect(opened.calls).toContain("hide preview");
 	await settled();
-	expect(opened.toasts).toMatchObject([
-		{ title: "Your last words are still being recognised" },
-		{ title: "Recognition was stopped", action: {} },
-	]);
+	expect(opened.toasts).toMatchObject([{ title: "Your last words are still being recognised" }]);
 	await dictate(opened);
 	await hear("First", 0);
 	expect(opened.state().isProcessing).toBe(true);
 	await hear("Second", 1);
 	expect(notes).toEqual(["Second"]);
-	expect(rows).toMatchObject([
-		{ audio: "recording 1", status: "failed", errorMessage: "Interrupted" },
-		{ audio: "recording 2", status: "completed", text: "Second" },
-	]);
+	expect(rows).toMatchObject([{ audio: "recording 2", status: "completed", text: "Second" }]);
 });
 
 test.each([
@@ -450,13 +444,9 @@ test("words that a press meets while a model thinks arrive as they are, or are i
 	expect(opened.rows).toMatchObject([
 		{ text: "uh chairs" },
 		{ status: "failed", rawText: "Nova, buy chairs" },
-		{ status: "failed", rawText: "discarded" },
 	]);
 	const notices = opened.toasts.filter(({ title }) => title === "Recognition was stopped");
-	expect(notices).toMatchObject([
-		{ description: expect.stringContaining("Nova, buy chairs") },
-		{ description: expect.stringContaining("discarded") },
-	]);
+	expect(notices).toMatchObject([{ description: expect.stringContaining("Nova, buy chairs") }]);
 });
 
 test.each([
@@ -493,6 +483,7 @@ test("a microphone that is pulled out hands over to the next one, which nobody w
 	await settled();
 	dictation.stopRecording();
 	await settled();
+	expect(rows).toMatchObject([{ audio: "recording 1recording 2" }]);
 	dictation.cancelProcessing();
 	await dictation.startRecording();
 	microphone.getUserMedia.mockReturnValue(new Promise(() => {}));
@@ -500,8 +491,8 @@ test("a microphone that is pulled out hands over to the next one, which nobody w
 	await settled();
 	dictation.stopRecording();
 	await settled();
-	expect(rows).toMatchObject([{ audio: "recording 1recording 2" }, { audio: "recording 3" }]);
-	expect([microphone.countOpen(), toasts.length]).toEqual([0, 1]);
+	expect(rows).toMatchObject([{ audio: "recording 3" }]);
+	expect([microphone.countOpen(), toasts.length]).toEqual([0, 0]);
 });
 
 test("a chosen headset that drops out is heard again as soon as it is back", async () => {

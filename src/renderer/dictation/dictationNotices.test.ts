@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
-import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { noSpeechError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorNotice } from "./dictationNotices.tsx";
 
 const cleanup = {
@@ -43,4 +44,15 @@ test.each<[string, Partial<RecordingError>, string, string, string | undefined]>
 ])("%s", (_case, change, title, description, detail) => {
 	const notice = errorNotice({ ...cleanup, ...change }, standInBridge(), () => {});
 	expect(notice).toMatchObject({ title, description, detail });
+});
+
+test("whoever keeps no recordings is asked to say it again, and offered no other try", () => {
+	useSettingsStore.setState({ dataRetentionEnabled: false });
+	const description = "Your recording isn’t kept. Please say it again.";
+	const failed: RecordingError = { title: "dictation.failed", status: 503, transcriptionId: null };
+	for (const error of [failed, noSpeechError(null)])
+		expect(errorNotice(error, standInBridge(), () => {})).toMatchObject({
+			description,
+			action: expect.toSatisfy((one) => !one),
+		});
 });

@@ -141,11 +141,14 @@ export function errorNotice(
 	const isNoSpeech = code === NO_SPEECH_CODE;
 	const title = getRecordingErrorTitle(error, findText);
 	const { role = "speech", status, rawMessage: message, spokenText, hasWords } = error;
-	const given = getRecordingErrorDescription(error, findText);
+	// On a full disk it waits in memory
+	const isLost = transcriptionId === null && !hasWords && !spokenText && !getSettings().dataRetentionEnabled;
+	const given = isLost && isNoSpeech ? "" : getRecordingErrorDescription(error, findText);
 	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
 	const isAsHeard = role === "text" && hasWords === true;
 	let kept = "";
 	if (isAsHeard) kept = i18n.t("dictation.asHeard");
+	else if (isLost) kept = i18n.t("dictation.notKept");
 	else if (canRetry && !isNoSpeech) {
 		kept = role === "text" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept");
 	}

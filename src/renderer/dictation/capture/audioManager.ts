@@ -215,25 +215,15 @@ export class AudioManager implements RouteNeeds {
 		return isStopDue || heard !== null;
 	}
 
-	/** Its text is dropped, and an engine here stops for the next one. The recording stays and can be tried again. */
+	/** Nothing of it is kept: whoever does this was asked before. An engine here stops for the next one. */
 	cancelProcessing(): boolean {
 		const { current } = this;
 		if (current?.phase !== "processing") return this.cancelRecording();
 		current.isCancelled = true;
 		current.advance("cancel");
 		tell("The engine goes on with dropped words", this.bridge.cancelLocalTranscription());
-		if (current.dropWords) {
-			inBackground(logger, "Dropping the words of a dictation", current.dropWords);
-			return true;
-		}
-		inBackground(logger, "Closing a cancelled recording", async () => {
-			const spokenText = current.heard?.text;
-			const transcriptionId = await this.saveFailedTranscription(current, "Interrupted", null, spokenText);
-			this.callbacks.onError?.(
-				{ ...interruptedError("dictation.stopped", transcriptionId), spokenText },
-				current,
-			);
-		});
+		const discard = current.dropWords ?? (() => this.rows.discard(current));
+		inBackground(logger, "Discarding a dictation", discard);
 		return true;
 	}
 

@@ -4,7 +4,7 @@ import { getCachedCapabilities } from "#renderer/app/platform.ts";
 import { transcribeBatchSession } from "#renderer/dictation/capture/meetingRecordingBatch.ts";
 import { SessionCapture } from "#renderer/dictation/capture/sessionCapture.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
-import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
+import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { canSpeakerDictationLabel } from "#utils/dictation/speakerDictationSupport.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { movedError, startError } from "#utils/meetings/captureErrors.ts";
@@ -95,8 +95,11 @@ async function finish(
 			kind: "note",
 			settings: settings(),
 		});
+		if (capture.isCancelled) {
+			if (id) await bridge.deleteTranscription(id);
+			return;
+		}
 		if (id) capture.row = Promise.resolve({ id, hasAudio: true, isClosed: true });
-		if (capture.isCancelled) return needs.onError(interruptedError("dictation.stopped", id ?? null), capture);
 		capture.advance(error ? "failed" : "recognised");
 		if (noteId !== null && noteId !== capture.target.noteId) needs.onError(movedError(), capture);
 		else if (text) needs.onAdded(text);
