@@ -63,7 +63,7 @@ test("a first dictation opens the set-up, and whoever skips it dictates", async 
 });
 
 test("a preset brings its provider back, and the server chosen meanwhile hears nothing", async () => {
-	const openai = { textAgentMode: "providers", textAgentProvider: "openai", textAgentModel: "gpt-5-mini" };
+	const openai = { textAgentMode: "providers", textAgentProvider: "openai", textAgentModel: "gpt-5.2" };
 	await desk.choose({ ...openai, textAgentCloudMode: "byok" });
 	await desk.app.page(
 		"mainWindow",
@@ -147,7 +147,7 @@ test("by keyboard: a preset is used once its models are here, and one's own is d
 		() => inPanel("document.body.textContent.includes('High is being downloaded')"),
 		"the way to it",
 	);
-	expect(await chosen()).toEqual(["base", "gpt-5-mini"]);
+	expect(await chosen()).toEqual(["base", "gpt-5.2"]);
 	await until(() => server.requests.length > 0, "its download");
 	finishFirst();
 	await until(async () => String(await chosen()) === "large,gemma-3-12b-it-q4_k_m", "both models in use");

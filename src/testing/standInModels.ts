@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text as textOf } from "node:stream/consumers";
+import { languageRefusal } from "./services/languageRules.ts";
 
 /** What a language model was asked, in whatever form its server speaks. */
 export interface AskedModel {
@@ -53,7 +54,7 @@ const WIRES: Wire[] = [
 	},
 ];
 
-/** Language models of every kind on this machine. They keep what they are asked, and answer as a test says. */
+/** Language models of every kind on this machine, which refuse what the real ones refuse. They keep what they are asked, and answer as a test says. */
 export async function startModels(answer: (asked: AskedModel) => ModelSays | Promise<ModelSays>) {
 	const asked: AskedModel[] = [];
 	const server = createServer((request, reply) => {
@@ -65,7 +66,10 @@ export async function startModels(answer: (asked: AskedModel) => ModelSays | Pro
 			const [system = "", text = ""] = wire.read(body);
 			const question = { host, path, headers: request.headers, body: { ...body }, system, text };
 			asked.push(question);
-			const said = await answer(question);
+			const refusal = languageRefusal(host + path, question.body);
+			const said = refusal
+				? { status: refusal.status, body: { error: { message: refusal.message } } }
+				: await answer(question);
 			const [status, answered] =
 				typeof said === "string" ? [200, wire.answer(said)] : [said.status, said.body];
 			reply.writeHead(status, { "content-type": "application/json" });

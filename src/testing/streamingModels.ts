@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text as textOf } from "node:stream/consumers";
+import { languageRefusal } from "./services/languageRules.ts";
 
 interface Call {
 	name: string;
@@ -100,16 +101,21 @@ const WIRES: Wire[] = [
 				...deltas.map((delta) => ({ type: "content_block_delta", index, delta })),
 				{ type: "content_block_stop", index },
 			];
+			const thought = [
+				{ type: "thinking_delta", thinking: "Hm." },
+				{ type: "signature_delta", signature: `signature-${id}` },
+			];
 			const started = { id, type: "message", role: "assistant", model: "m", content: [], usage };
 			return [
 				{ type: "message_start", message: started },
+				...block(0, { type: "thinking", thinking: "", signature: "" }, thought),
 				...block(
-					0,
+					1,
 					{ type: "text", text: "" },
 					text.map((part) => ({ type: "text_delta", text: part })),
 				),
 				...calls.flatMap((call, index) =>
-					block(index + 1, { type: "tool_use", id: `${id}_${index}`, name: call.name, input: {} }, [
+					block(index + 2, { type: "tool_use", id: `${id}_${index}`, name: call.name, input: {} }, [
 						{ type: "input_json_delta", partial_json: argsText(call) },
 					]),
 				),
@@ -165,7 +171,10 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			reply.on("close", () => {
 				one.hasBeenLeft = !reply.writableFinished;
 			});
-			const step = answer(one, asked.length);
+			const refusal = languageRefusal(host + path, body);
+			const step: StreamedStep = refusal
+				? { status: refusal.status, error: refusal.message }
+				: answer(one, asked.length);
 			const { text = [], calls = [], isCut = false, isFiltered = false, status = 200 } = step;
 			const { error, sends, whole, hangs, breaksOff, crashes } = step;
 			const wire = WIRES.find(({ ending }) => ending.test(path));

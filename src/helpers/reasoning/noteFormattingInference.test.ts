@@ -57,14 +57,14 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 		{ provider: "gemini", model: "m" },
 		"generativelanguage.googleapis.com",
 		"sk-GeminiKey",
-		{ generationConfig: { maxOutputTokens: 2000 } },
+		{ generationConfig: { maxOutputTokens: 16_384 } },
 	],
 	[
 		"Anthropic",
 		{ provider: "anthropic", model: "m" },
 		"api.anthropic.com",
 		"sk-AnthropicKey",
-		{ max_tokens: 100, system: "Sum up" },
+		{ max_tokens: 4096, system: "Sum up" },
 	],
 	["a server of one's own", own, "", "Bearer sk-TextAgentCustomKey", { reasoning_effort: "none" }],
 	[
@@ -72,7 +72,7 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 		inNetwork,
 		"",
 		"Bearer sk-TextAgentCustomKey",
-		{ model: "default", think: false },
+		{ reasoning_effort: "none", chat_template_kwargs: { enable_thinking: false } },
 	],
 ])("%s alone is asked, with its own key", async (_case, preferences, host, key, body) => {
 	const here = JSON.parse(JSON.stringify(preferences).replace("127.0.0.1:PORT", new URL(models.url).host));
@@ -81,11 +81,6 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 	expect(question).toMatchObject({ host, body, text: expect.stringContaining("Words") });
 	expect([headers.authorization, headers["x-api-key"], headers["x-goog-api-key"]]).toContain(key);
 	expect(others).toEqual([]);
-});
-
-test("Groq isn't told of a wish that its models may refuse", async () => {
-	await ask({ provider: "groq", model: "llama-3.3-70b-versatile", disableThinking: true });
-	expect(models.asked[0]).not.toHaveProperty("body.reasoning_effort");
 });
 
 test.each<[string, NoteFormattingPreferences, string]>([
@@ -129,12 +124,12 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 	],
 	[
 		"its model can't do without thinking",
-		{ provider: "gemini", model: "m" },
+		{ provider: "gemini", model: "gemini-3.8-flash" },
 		(_, count) => (count === 1 ? refusal(400, "Budget 0 is invalid") : "Notes"),
 		"Notes",
 		2,
 	],
-	["it refuses for another reason", router, (_, count) => refusal(400, `no ${count}`), "no 2", 2],
+	["it refuses for another reason", router, (_, count) => refusal(400, `no ${count}`), "no 3", 3],
 	[
 		"a gateway refuses politely",
 		router,

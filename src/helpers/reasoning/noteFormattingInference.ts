@@ -67,10 +67,9 @@ export async function processNoteFormatting(
 		const answer = await enterpriseReason(text, model, access, signal);
 		return readCompletion(textOf(answer), label);
 	}
-	const { remoteReasoningType } = preferences;
 	const route = findRoute(reader, needs.environmentManager);
 	const line = { fetch: needs.fetch ?? proxyFetch, log: debugLogger, signal };
-	const question = { ...asked, remoteReasoningType, separator: "", route, model, text };
+	const question = { ...asked, separator: "", route, model, text };
 	return (await askModel(question, line)).text;
 }
 

@@ -122,7 +122,10 @@ export class ModelRegistry {
 		}));
 		return {
 			...Object.fromEntries(
-				services.map(({ id, name, models }) => [id, { name, models: models.map(describe) }]),
+				services.map(({ id, name, models }) => {
+					const offered = models.filter((model) => !hasEnded(model));
+					return [id, { name, models: offered.map(describe) }];
+				}),
 			),
 			local: { name: "Local AI", models: local },
 		};

@@ -56,10 +56,9 @@ export const askDirectly: ReasoningStrategy = async ({ text, model, provider, co
 	const route = await findRoute(provider, config);
 	const address = questionAddress(route);
 	const forms = await findForms(route, address);
-	const remoteReasoningType = localStorage.getItem("remoteReasoningType");
 	// These have many models, of which each fails for reasons of its own.
 	const name = findProvider(provider)?.text?.wire === "openai" ? model : undefined;
-	const question = { ...config, remoteReasoningType, route, model, name, text, forms };
+	const question = { ...config, route, model, name, text, forms };
 	const said = await askModel(question, { fetch: (url, init) => fetch(url, init), log: logger, signal });
 	if (said.form && forms.length > 1) rememberForm(address.base, said.form);
 	return said.text;

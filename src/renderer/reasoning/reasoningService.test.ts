@@ -105,7 +105,7 @@ test.each<[string, string, ReasoningConfig, string, string | undefined]>([
 	["lan", "", { lanUrl: own }, "192.168.1.5:9000/v1/chat/completions", undefined],
 ])("%s hears the words, and only its own key: %s %j", async (provider, model, config, to, key) => {
 	await expect(ask(model, { provider, ...config })).resolves.toBe("Tidy.");
-	const heard = asked.filter(({ body }) => "model" in body || "contents" in body);
+	const heard = asked.filter(({ body }) => "messages" in body || "input" in body || "contents" in body);
 	expect(heard.map((one) => [one.to, one.key])).toEqual([[to, key]]);
 	const probes = asked.filter((one) => !heard.includes(one));
 	expect(probes.every((probe) => probe.key === undefined)).toBe(true);
@@ -166,15 +166,18 @@ test("llama.cpp is recognised before its first answer", async () => {
 });
 
 test.each([
-	["openrouter", {}, "reasoning"],
-	["lan", { lanUrl: own }, "think"],
-	["gemini", {}, "thinkingBudget"],
-])("%s is asked without the wish not to think when it refuses that", async (provider, config, field) => {
-	const isWished = ({ body }: Asked) => JSON.stringify(body).includes(`"${field}"`);
-	answer = (request) => (isWished(request) ? [400, {}] : anyAnswer(request));
-	await expect(ask("a/b", { provider, ...config, disableThinking: true })).resolves.toBe("Tidy.");
-	expect(asked.map(isWished)).toEqual([true, false]);
-});
+	["openrouter", "a/b", {}, "reasoning"],
+	["lan", "m", { lanUrl: own }, "reasoning_effort"],
+	["gemini", "gemini-3.8-flash", {}, "thinkingLevel"],
+])(
+	"%s's %s is asked without the wish not to think when it refuses that",
+	async (provider, model, config, field) => {
+		const isWished = ({ body }: Asked) => JSON.stringify(body).includes(`"${field}"`);
+		answer = (request) => (isWished(request) ? [400, {}] : anyAnswer(request));
+		await expect(ask(model, { provider, ...config, disableThinking: true })).resolves.toBe("Tidy.");
+		expect(asked.map(isWished)).toEqual([true, false]);
+	},
+);
 
 const cleanup = { provider: "openrouter" };
 const summary = { ...cleanup, systemPrompt: "Summarise.", purpose: "summary" } as const;

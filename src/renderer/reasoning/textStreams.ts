@@ -27,7 +27,6 @@ export type RunnableTools = Record<
 >;
 
 const MAX_TOOL_STEPS = 20;
-const MAX_TOKENS = 4096;
 /** Of a whole answer without tools. */
 const TEXT_LIMIT_MS = 60_000;
 
@@ -55,7 +54,7 @@ export async function* processTextStreamingAI(
 			"Agent Mode is not yet supported with enterprise providers (Bedrock/Azure/Vertex). Switch to Cloud or Local for Agent Mode, or use this provider for text cleanup only.",
 		);
 	}
-	const handle = await createModel(model, provider, config);
+	const { answerTokens, ...handle } = await createModel(model, provider, config);
 	const runnable = Object.entries(tools).map(([name, { description, inputSchema, execute }]) => {
 		return [name, { description, execute, inputSchema: jsonSchema<ToolArgs>(inputSchema) }] as const;
 	});
@@ -66,7 +65,7 @@ export async function* processTextStreamingAI(
 		messages,
 		...(hasTools && { tools: Object.fromEntries(runnable) as ToolSet }),
 		stopWhen: stepCountIs(hasTools ? MAX_TOOL_STEPS : 1),
-		maxOutputTokens: config.maxTokens ?? MAX_TOKENS,
+		maxOutputTokens: config.maxTokens ?? answerTokens,
 		maxRetries: 0,
 		abortSignal,
 		onError() {}, // the stream reports it too

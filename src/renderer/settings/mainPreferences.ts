@@ -47,7 +47,6 @@ export function noteFormattingPreferences(state: SettingsValues): NoteFormatting
 	return {
 		...textChoiceOf(state),
 		disableThinking: state.textAgentDisableThinking,
-		remoteReasoningType: localStorage.getItem("remoteReasoningType") ?? undefined,
 		...pick(state, COPIED),
 	};
 }

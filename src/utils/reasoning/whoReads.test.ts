@@ -40,6 +40,15 @@ test.each<[string, TextChoice, string, boolean]>([
 	expect(reader.address).toBe(provider === "lan" && isAble ? nas : "");
 });
 
+test.each<[TextChoice, string]>([
+	[{ provider: "openai", model: "gpt-5-mini" }, "gpt-6-luna"],
+	[{ provider: "groq", model: "llama-3.1-8b-instant" }, "openai/gpt-oss-20b"],
+	[{ provider: "openai", model: "gpt-5.2" }, "gpt-5.2"],
+	[{ mode: "self-hosted", model: "gpt-5-mini", remoteUrl: nas }, "gpt-5-mini"],
+])("a model that its service has switched off gives way, and nobody else's: %j", (choice, model) => {
+	expect(whoReads(choice).model).toBe(model);
+});
+
 test.each([
 	readBy("local", "gemma"),
 	readBy("groq", "big"),

@@ -2,6 +2,7 @@ import { CORVALEN_CLOUD_ROUTE_ENABLED } from "#config/productFeatures.ts";
 import { ENTERPRISE_PROVIDERS, isProvider } from "#config/providers.ts";
 import type { InferenceMode } from "#types/inference.ts";
 import type { TextChoice } from "#types/settings.ts";
+import { lastingModel } from "#utils/catalogue/cloudModels.ts";
 import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
 import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 
@@ -50,7 +51,8 @@ export function whoReads(choice: TextChoice): TextReader {
 	if (provider === "custom") return { provider, model, address: serverAt(cloudBaseUrl, remoteUrl) };
 	if (isAccount(choice)) return { provider: "orvasi", model, address: "" };
 	const isNamed = provider !== "" && provider !== "orvasi";
-	return { provider: isNamed ? provider : mode === "enterprise" ? "bedrock" : "openai", model, address: "" };
+	const named = isNamed ? provider : mode === "enterprise" ? "bedrock" : "openai";
+	return { provider: named, model: lastingModel(named, model), address: "" };
 }
 
 /** This computer ("local"), a provider, or a server of the user's own. Without a model nobody reads until one is chosen. */

@@ -3,6 +3,7 @@ import { afterAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { bridgeToStore } from "#testing/bridgeToStore.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
+import { readByOllama } from "#testing/services/languageRules.ts";
 import { type AskedStream, type StreamedStep, startStreamingModels } from "#testing/streamingModels.ts";
 import type { ChatScope } from "#types/chat.ts";
 import type { Message } from "./chatMessage.ts";
@@ -43,7 +44,7 @@ beforeEach(() => {
 	vi.clearAllMocks();
 	models.asked.length = 0;
 	useSettingsStore.setState({ ...initial, textAgentMode: "providers", textAgentProvider: "openai" }, true);
-	useSettingsStore.setState({ textAgentModel: "gpt-5-mini", textAgentCloudMode: "byok" });
+	useSettingsStore.setState({ textAgentModel: "gpt-5.2", textAgentCloudMode: "byok" });
 });
 
 /** A model on this computer. */
@@ -86,7 +87,7 @@ const saved = (title: string, content: string) => store.saveNote(title, content,
 const beta = saved("Beta plan", "Beta is on 14 Oct.");
 
 test.each([
-	["openai", "gpt-5-mini", "api.openai.com/v1/responses", "Bearer sk-openai"],
+	["openai", "gpt-5.2", "api.openai.com/v1/responses", "Bearer sk-openai"],
 	["anthropic", "claude-x", "api.anthropic.com/v1/messages", "sk-anthropic"],
 	[
 		"gemini",
@@ -122,7 +123,7 @@ test.each([
 		"search_notes get_note list_notes list_workspaces create_note update_note copy_to_clipboard".split(" "),
 	);
 	expect(second?.heard).toContain("get_note");
-	expect(second?.heard.includes("signature-call1")).toBe(provider === "gemini");
+	expect(second?.heard.includes("signature-call1")).toBe(["gemini", "anthropic"].includes(provider));
 });
 
 const chip = "[brew:7|Minutes|2026-01-31 10:00:00]";
@@ -374,6 +375,16 @@ test.each<[string, StreamedStep, string]>([
 	expect((await askNotes("Why?")).content).toContain(says);
 	expect(models.asked).toHaveLength(1);
 });
+const malformed = { content: { parts: [{ text: "On" }] }, finishReason: "MALFORMED_FUNCTION_CALL" };
+test.each<[string, object, string]>([
+	["openai", { type: "response.refusal.delta", delta: "I can't help with that." }, "I can't help with that."],
+	["gemini", { error: { code: 503, message: "The model is overloaded" } }, "is having problems"],
+	["gemini", { candidates: [malformed] }, "On\n\nError: The model broke off its answer"],
+])("what %s says instead of an answer is told", async (textAgentProvider, sends, says) => {
+	useSettingsStore.setState({ textAgentProvider });
+	answer = () => ({ sends });
+	expect((await askNotes("When?")).content).toContain(says);
+});
 test("whoever refuses tools is asked without them, from then on at once", async () => {
 	useSettingsStore.setState({ textAgentProvider: "groq", textAgentModel: "talker" });
 	answer = ({ tools }) =>
@@ -389,8 +400,10 @@ test("whoever leaves out the beginning of a long question is asked shorter ones,
 	const ownServer = { textAgentMode: "self-hosted", textAgentRemoteUrl: "http://192.168.1.5:11434" } as const;
 	useSettingsStore.setState({ ...ownServer, textAgentModel: "qwen3:8b" });
 	saved("Gamma", `Gamma is on Monday. ${long.slice(0, 20_000)}`);
-	answer = ({ heard }) =>
-		heard.length > 4096 * 3.2 ? { text: ["Of what?"], readTokens: 2051 } : { text: ["On Monday."] };
+	answer = ({ heard }) => {
+		const read = readByOllama(heard);
+		return { text: [read.heard === heard ? "On Monday." : "Of what?"], readTokens: read.tokens };
+	};
 	for (const asked of [2, 3]) {
 		expect((await askNotes("When is gamma?")).content).toBe("On Monday.");
 		expect(models.asked).toHaveLength(asked);
@@ -406,7 +419,7 @@ test("an own server needn't say why an answer ends", async () => {
 	expect((await askNotes("Why?")).content).toBe("All of it.");
 });
 test.each([
-	["gpt-5-mini", "max_completion_tokens"],
+	["gpt-5.2", "max_completion_tokens"],
 	["qwen3-8b", "max_tokens"],
 ])("a gateway is told of the limit as %s knows it", async (textAgentModel, name) => {
 	useSettingsStore.setState({ textAgentProvider: "custom", textAgentModel });

@@ -1,4 +1,5 @@
 import {
+	type AssistantContent,
 	jsonSchema,
 	type ModelMessage,
 	type ProviderMetadata,
@@ -11,13 +12,15 @@ import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import type { HarnessMessage, ToolDescription } from "#utils/chat/harnessBudget.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
-import { refusalOfCut } from "#utils/reasoning/contextBudget.ts";
+import { OUTPUT_RESERVE_TOKENS, refusalOfCut } from "#utils/reasoning/contextBudget.ts";
 import { extractStatus } from "#utils/reasoning/modelErrorGuidance.ts";
 import type { AgentStepFunction } from "./agentLoop.ts";
 import { toModelMessages } from "./modelMessages.ts";
 import { untilAborted } from "./untilAborted.ts";
 
 Object.assign(globalThis, { AI_SDK_LOG_WARNINGS: false });
+
+type ReasoningPart = Extract<Exclude<AssistantContent, string>[number], { type: "reasoning" }>;
 
 /** What a stream has reported as its failure, as an error. */
 function normalizeModelError(value: unknown): Error {
@@ -59,35 +62,59 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 	first.catch(() => {}); // the first step reports it
 	/** By call. Some models refuse to go on unless their signature comes back with the call. */
 	const signed = new Map<string, ProviderMetadata>();
+	/** By call: what Claude has thought before it comes back unchanged, too. */
+	const thoughts = new Map<string, ReasoningPart[]>();
 
 	const withSignatures = (messages: readonly HarnessMessage[]): ModelMessage[] =>
 		toModelMessages(messages).map((message) => {
 			if (message.role !== "assistant" || typeof message.content === "string") return message as ModelMessage;
+			const before: ReasoningPart[] = [];
 			const content = message.content.map((part) => {
-				const providerOptions = part.type === "tool-call" ? signed.get(part.toolCallId) : undefined;
+				if (part.type !== "tool-call") return part;
+				before.push(...(thoughts.get(part.toolCallId) ?? []));
+				const providerOptions = signed.get(part.toolCallId);
 				return providerOptions ? { ...part, providerOptions } : part;
 			});
-			return { ...message, content };
+			return { ...message, content: [...before, ...content] };
 		});
 
 	const step: AgentStepFunction = async function* ({ system, messages, tools, signal, maxOutputTokens }) {
 		// Later ones may come hours after it, when somebody has agreed to a change: a local engine has another key by then.
-		const handle = await untilAborted(first ?? createAgentModel(config), signal);
+		const prepared = await untilAborted(first ?? createAgentModel(config), signal);
 		first = undefined;
-		if (!handle) return;
+		if (!prepared) return;
+		const { answerTokens, ...handle } = prepared;
+		const hasRoom = maxOutputTokens >= OUTPUT_RESERVE_TOKENS;
 		const { fullStream } = streamText({
 			...handle,
 			system,
 			messages: withSignatures(messages),
 			...(tools && { tools: toToolSet(tools) }),
-			maxOutputTokens,
+			maxOutputTokens: hasRoom ? answerTokens : maxOutputTokens,
 			maxRetries: 0,
 			abortSignal: signal,
+			includeRawChunks: true,
 			onError() {}, // the stream reports it too
 		});
+		const thought: ReasoningPart[] = [];
 		for await (const part of fullStream) {
+			if (part.type === "raw") {
+				// What the kits leave out: OpenAI's words of a refusal, and what goes wrong in the middle of Gemini's answer
+				const { type, delta, error } = recordOf(part.rawValue);
+				if (type === "response.refusal.delta") yield { type: "text", text: textOf(delta) };
+				if (config.provider === "gemini" && error) throw normalizeModelError(error);
+			}
+			if (part.type === "reasoning-start" && config.provider === "anthropic")
+				thought.push({ type: "reasoning", text: "", providerOptions: part.providerMetadata });
+			const last = thought.at(-1);
+			if (part.type === "reasoning-delta" && last) {
+				last.text += part.text;
+				last.providerOptions = part.providerMetadata ?? last.providerOptions;
+			}
 			if (part.type === "text-delta") yield { type: "text", text: part.text };
 			if (part.type === "error") throw normalizeModelError(part.error);
+			if (part.type === "finish" && part.finishReason === "error")
+				throw new Error(`The model broke off its answer (${part.rawFinishReason ?? "no reason given"})`);
 			if (part.type === "finish" && isOwnServer(config.provider)) {
 				const sent = JSON.stringify([system, messages, tools]);
 				const refusal = refusalOfCut(sent, part.totalUsage.inputTokens ?? 0);
@@ -100,6 +127,7 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 			const { toolCallId: id, toolName: name, input, providerMetadata } = part;
 			const hasSignature = Object.values(providerMetadata ?? {}).some((of) => of && "thoughtSignature" in of);
 			if (providerMetadata && hasSignature) signed.set(id, providerMetadata);
+			thoughts.set(id, thought.splice(0));
 			yield { type: "tool_call", id, name, args: input };
 		}
 	};

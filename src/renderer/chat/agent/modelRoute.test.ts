@@ -10,7 +10,7 @@ const initial = useSettingsStore.getState();
 
 const server = "http://192.168.1.5:9000";
 test.each<[InferenceMode, provider: string, model: string, url: string, object]>([
-	["providers", "openai", "gpt-5-mini", "", { route: "direct", isOnDevice: false }],
+	["providers", "openai", "gpt-5.2", "", { route: "direct", isOnDevice: false }],
 	["providers", "groq", "m", "", { route: "direct", supportsTools: true, config: { route: "provider" } }],
 	["local", "qwen", "qwen3-8b", "", { supportsTools: true, contextTokens: 8192, isOnDevice: true }],
 	["local", "", "mystery-3b", "", { supportsTools: false, config: { route: "local", provider: "local" } }],

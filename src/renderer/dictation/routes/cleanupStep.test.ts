@@ -13,7 +13,7 @@ beforeEach(() => {
 	const chosen = {
 		textAgentMode: "providers",
 		textAgentProvider: "openai",
-		textAgentModel: "gpt-5-mini",
+		textAgentModel: "gpt-5.2",
 	} as const;
 	useSettingsStore.setState({ ...initial, ...chosen }, true);
 	processText.mockReset().mockResolvedValue("Tidy.");
@@ -22,7 +22,7 @@ beforeEach(() => {
 const server = "http://nas.local";
 test.each<[string, Partial<SettingsValues>, string, object]>([
 	["an ordinary sentence", {}, "buy chairs", { kind: "cleanup", config: { provider: "openai" } }],
-	["the agent's name", {}, "Hey Nova! Buy chairs", { kind: "agent", model: "gpt-5-mini" }],
+	["the agent's name", {}, "Hey Nova! Buy chairs", { kind: "agent", model: "gpt-5.2" }],
 	["without an agent", { useDictationAgent: false }, "Hey Nova", { kind: "cleanup" }],
 	["no model", { textAgentModel: "" }, "Hey Nova", { kind: "skip" }],
 	["cleanup off", { useCleanupModel: false }, "Hey Nova", { kind: "skip" }],
@@ -36,7 +36,7 @@ test.each<[string, Partial<SettingsValues>, string, object]>([
 		"clean-up's own choice, as earlier versions had it",
 		{ cleanupProvider: "groq", cleanupModel: "m" },
 		"buy",
-		{ model: "gpt-5-mini", config: { provider: "openai" } },
+		{ model: "gpt-5.2", config: { provider: "openai" } },
 	],
 ])("%s", (_case, settings, text, route) => {
 	useSettingsStore.setState(settings);

@@ -109,17 +109,17 @@ test("whoever looks at other providers keeps the one that reads, until another o
 	localStorage.setItem("textAgentMode", "providers");
 	for (const role of ["textAgent", "cleanup"]) {
 		localStorage.setItem(`${role}Provider`, "openai");
-		localStorage.setItem(`${role}Model`, "gpt-5-mini");
+		localStorage.setItem(`${role}Model`, "gpt-5.2");
 	}
 	const models = ["gemma-3-1b-it-q4_k_m", "gemma-3-4b-it-q4_k_m", "qwen3-8b-q4_k_m"];
 	const { press, says, getSettings } = await open("modelSelection:llm", {
 		modelGetAll: async () => models.map((id, at) => ({ id, isDownloaded: at < 2 })) as ModelWithStatus[],
 	});
-	expect(says("openai · gpt-5-mini")).toBe(true);
+	expect(says("openai · gpt-5.2")).toBe(true);
 	await press("Anthropic");
-	expect([says("Select a model below to activate it"), says("openai · gpt-5-mini")]).toEqual([true, true]);
+	expect([says("Select a model below to activate it"), says("openai · gpt-5.2")]).toEqual([true, true]);
 	await press("Claude Haiku 4.5");
-	expect([says("Enter your API key above"), says("openai · gpt-5-mini")]).toEqual([true, true]);
+	expect([says("Enter your API key above"), says("openai · gpt-5.2")]).toEqual([true, true]);
 	act(() => getSettings().setAnthropicApiKey("sk-2"));
 	expect(says("anthropic · claude-haiku-4-5")).toBe(true);
 	await press("OpenAI");

@@ -9,6 +9,8 @@ test.each([
 	[200, '{"content":[{"type":"text","text":" Hi. "}]}', "Hi."],
 	[200, '{"content":[{"type":"text","text":"H"}],"stop_reason":"max_tokens"}', "hi"],
 	[200, '{"content":[{"type":"text","text":""}]}', "hi"],
+	[200, '{"content":[{"type":"thinking","thinking":"Hm"},{"type":"text","text":"Hi."}]}', "Hi."],
+	[200, '{"content":[],"stop_reason":"refusal"}', "The model refused to answer this."],
 	[200, '{"content":[]}', "Anthropic returned an empty response."],
 	[401, '{"error":{"type":"authentication_error","message":"invalid x-api-key"}}', "invalid x-api-key"],
 	[529, "{}", "Anthropic API error: 529"],
@@ -34,7 +36,7 @@ test.each([
 		{
 			url: "/messages",
 			headers: expect.objectContaining({ "x-api-key": "k", "anthropic-version": "2023-06-01" }),
-			body: { model: "m", messages, system: "Tidy", max_tokens: 100, temperature: 0.3 },
+			body: { model: "m", messages, system: "Tidy", max_tokens: 4096 },
 		},
 	]);
 });

@@ -5,14 +5,17 @@ import { geminiRequests } from "./geminiWire.ts";
 const route: Route = { provider: "gemini", label: "Gemini", base: "https://g.test", typed: "", key: "k" };
 const question = { purpose: "answer" as const, route, model: "m", systemPrompt: "Tidy.", text: "uh hi" };
 
-test("it is asked not to think in its own way", () => {
-	const [plain] = geminiRequests(question);
-	const [asked] = geminiRequests({ ...question, disableThinking: true });
-	expect([plain?.body, asked?.body]).toMatchObject([
-		{ contents: [{ parts: [{ text: "Tidy.\n\nuh hi" }] }], generationConfig: { maxOutputTokens: 2000 } },
-		{ generationConfig: { thinkingConfig: { thinkingBudget: 0, includeThoughts: false } } },
-	]);
-	expect([plain?.plainBody, asked?.plainBody]).toEqual([undefined, plain?.body]);
+test.each([
+	["gemini-2.5-flash-lite", true, { thinkingBudget: 0 }],
+	["gemini-3.1-pro-preview", true, { thinkingLevel: "low" }],
+	["gemini-3.1-pro-preview", false, undefined],
+	["a model of tomorrow", true, undefined],
+])("%s is asked not to think (%j) in its own way", (model, disableThinking, thinkingConfig) => {
+	const [request] = geminiRequests({ ...question, model, disableThinking });
+	expect(request?.body).toEqual({
+		contents: [{ parts: [{ text: "Tidy.\n\nuh hi" }] }],
+		generationConfig: { maxOutputTokens: 16_384, ...(thinkingConfig && { thinkingConfig }) },
+	});
 });
 
 test("its thoughts are no part of its answer, and a limit shows", () => {

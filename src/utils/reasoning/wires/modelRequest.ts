@@ -17,8 +17,6 @@ export interface ModelQuestion
 	text: string;
 	/** Those to try, in this order, by somebody who remembers what the server has understood. */
 	forms?: readonly QuestionForm[];
-	/** Of the server in the user's network, as `suppressReasoning` takes it. */
-	remoteReasoningType?: string | null;
 	/** Between the parts of an answer by Gemini, in place of a blank line; "" leaves them as they came. */
 	separator?: string;
 }
@@ -28,8 +26,6 @@ export interface ModelRequest {
 	url: string;
 	headers: Record<string, string>;
 	body: object;
-	/** The same without the wish not to think, if the body has that. */
-	plainBody?: object;
 	form?: QuestionForm;
 	/** Answers null when the reply is no answer at all. */
 	read(reply: unknown): ModelAnswer | null;
