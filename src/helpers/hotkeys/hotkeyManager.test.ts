@@ -64,7 +64,14 @@ test.each<[string, Partial<Situation>, string, string, unknown[]]>([
 		{ stored: "F9", foreign: ["F9"] },
 		"F8",
 		"F9",
-		[failed("F9"), active("F8")],
+		[active("F8"), ["hotkey-fallback-used", { original: "F9", fallback: "F8" }]],
+	],
+	[
+		"stored and the default, but taken by another program",
+		{ stored: "F8", foreign: ["F8"] },
+		"F9",
+		"F8",
+		[active("F9"), ["hotkey-fallback-used", { original: "F8", fallback: "F9" }]],
 	],
 	[
 		"fresh, with the default taken",

@@ -250,19 +250,21 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 		const saved = this._storedHotkey() || (await this._preferredHotkey());
 		if (saved) {
 			if (!this._storedHotkey()) this.needs.environmentManager.saveDictationKey(saved);
-			const result = await this.slots.bind("dictation", saved, callback);
-			if (result.success) return this._notifyActiveHotkey(saved);
-			this._notifyHotkeyFailure(saved, result);
+			if ((await this.slots.bind("dictation", saved, callback)).success)
+				return this._notifyActiveHotkey(saved);
 		}
 		const standard = this.getEffectiveDefaultHotkey();
 		const result = await this.slots.bind("dictation", standard, callback);
 		if (result.success) {
 			if (standard === "GLOBE") this.needs.environmentManager.saveDictationKey(standard);
 			// Windows assume the platform's usual key and would show one that does nothing.
-			if (standard !== getDefaultHotkeyForPlatform(this.platform)) this._notifyActiveHotkey(standard);
+			if (saved || standard !== getDefaultHotkeyForPlatform(this.platform))
+				this._notifyActiveHotkey(standard);
+			if (saved) this._tellOverlay("hotkey-fallback-used", { original: saved, fallback: standard });
 			return;
 		}
-		if (!(await this._useFallback(standard, callback))) this._notifyHotkeyFailure(standard, result);
+		const expected = saved || standard;
+		if (!(await this._useFallback(expected, callback))) this._notifyHotkeyFailure(expected, result);
 	}
 
 	private async _bindOnDesktop(callback: () => void): Promise<void> {
