@@ -48,7 +48,10 @@ export function StartupSplash({ phase, message, timedOut, onSequenceComplete }: 
 	}, [stage]);
 
 	const reached = ORDER.indexOf(phase) + 1;
-	const text = timedOut ? t("splash.continuingOffline") : (message ?? t(PHASES[phase] ?? "splash.preparing"));
+	const isOffline = timedOut && !navigator.onLine; // a busy computer takes its time, too
+	const text = isOffline
+		? t("splash.continuingOffline")
+		: (message ?? t(PHASES[phase] ?? "splash.preparing"));
 	const lit = Math.round((WAVE.length * reached) / ORDER.length);
 	return (
 		<main className="splash">

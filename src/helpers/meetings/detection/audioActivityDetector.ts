@@ -52,7 +52,8 @@ export class AudioActivityDetector {
 		const { program, input } = LISTENERS[platform] ?? {};
 		const path = program && resolveHelperBinary([program], app);
 		if (!path || !input) {
-			this.log.warn("Call detection unavailable — no native mic listener could start", { platform }, scope);
+			const level = program ? "warn" : "debug"; // some systems have none
+			this.log[level]("Call detection unavailable — no native mic listener could start", { platform }, scope);
 			return;
 		}
 		const args = ["--exclude-pid", String(process.pid)];
