@@ -145,6 +145,13 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 		1,
 	],
 	[
+		"a proxy has given up waiting",
+		{ ...own, cloudBaseUrl: "https://nas.example" },
+		() => ({ status: 504, body: "<html>" }),
+		"504",
+		1,
+	],
+	[
 		"a server is busy for a moment",
 		router,
 		(_, count) => (count === 1 ? refusal(429, "Try again in 1s") : "Notes"),

@@ -34,10 +34,12 @@ interface Asked {
 	to: string;
 	key: string | undefined;
 	body: Record<string, unknown>;
+	/** Whoever asked has hung up. */
+	isLeft?: boolean;
 }
 type Reply = [status: number, body: object];
 let asked: Asked[] = [];
-let answer: (request: Asked) => Reply;
+let answer: (request: Asked) => Reply | Promise<Reply>;
 const keyOf = ({ headers }: IncomingMessage) =>
 	headers.authorization ?? (headers["x-goog-api-key"] as string | undefined);
 
@@ -51,7 +53,10 @@ async function receive(request: IncomingMessage, response: ServerResponse): Prom
 		body: text ? JSON.parse(text) : {},
 	} as Asked;
 	asked.push(one);
-	const [status, body] = answer(one);
+	response.on("close", () => {
+		one.isLeft = !response.writableFinished;
+	});
+	const [status, body] = await answer(one);
 	response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(body));
 }
 beforeAll(async () => {
@@ -213,6 +218,30 @@ test("who dictates without a network doesn't wait for one", async () => {
 	onTestFinished(() => fetch.mockRestore());
 	await expect(ask("m", { provider: "groq" })).rejects.toThrow("fetch failed");
 	expect(fetch).toHaveBeenCalledTimes(2);
+});
+
+test("a server of one's own may go on loading its model when nobody waits for the words any more", async () => {
+	const config = { provider: "lan", lanUrl: "http://loading.local" };
+	answer = () => new Promise(() => {});
+	for (const count of [1, 2]) {
+		const hand = new AbortController();
+		const words = reasoningService.processText("uh", "m", null, config, hand.signal);
+		await vi.waitFor(() => expect(asked).toHaveLength(count));
+		hand.abort(new Error("The next dictation begins"));
+		await expect(words).rejects.toThrow("The next dictation");
+	}
+	await vi.waitFor(() => expect(asked.map(({ isLeft }) => isLeft)).toEqual([undefined, true]));
+	useSettingsStore.setState({ textAgentMode: "providers", textAgentProvider: "groq", textAgentModel: "m" });
+	await vi.waitFor(() => expect(asked[0]?.isLeft).toBe(true));
+});
+
+test("a server that sleeps is waited for once, and not by the next dictations", async () => {
+	const fetch = vi.spyOn(globalThis, "fetch").mockRejectedValue(new Error("Connect Timeout Error"));
+	onTestFinished(() => fetch.mockRestore());
+	const config = { provider: "lan", lanUrl: "http://asleep.local" };
+	for (let dictation = 0; dictation < 2; dictation++)
+		await expect(ask("m", config)).rejects.toThrow("Connect Timeout");
+	expect(fetch).toHaveBeenCalledTimes(1);
 });
 
 test("a key that is replaced while it is looked up isn't kept", async () => {

@@ -1,4 +1,5 @@
-import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
+import type { Agent } from "undici";
+import { isPrivateHost, isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import { rememberRefusal } from "./serverReplies.ts";
 
@@ -16,7 +17,7 @@ interface ProxyFetchInit {
 /**
  * The one way of words and keys to other computers, for pages and the main process alike. Each address on the way is
  * looked at: words go to no host that nobody has named, nor does an answer to them come from there, and keys stay with
- * the one that they were meant for. Five minutes of silence end a request.
+ * the one that they were meant for. Five minutes of silence end a request, in one's own network an hour.
  */
 export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Promise<Response> {
 	let url = address;
@@ -27,7 +28,10 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 			throw new Error(
 				`${new URL(url).host} can only be reached over HTTPS, since it isn't in your own network.`,
 			);
-		const sent = fetch(url, { method, headers, body, signal: init.signal, redirect: "manual" });
+		const request = { method, headers, body, signal: init.signal, redirect: "manual" as const };
+		const { protocol, hostname } = new URL(url);
+		const isHome = protocol === "http:" && isPrivateHost(hostname);
+		const sent = fetch(url, isHome ? { ...request, ...(await atHome()) } : request);
 		const response = await sent.catch((error: unknown) => {
 			throw reasonOf(error);
 		});
@@ -53,6 +57,15 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 		url = target.href;
 	}
 	throw new Error("Too many redirects");
+}
+
+/** A model at home may read for a long time before its first word. */
+const HOME_SILENCE_MS = 3_600_000;
+let home: Agent | undefined;
+async function atHome(): Promise<object> {
+	const { Agent } = await import("undici");
+	home ??= new Agent({ headersTimeout: HOME_SILENCE_MS, bodyTimeout: HOME_SILENCE_MS });
+	return { dispatcher: home };
 }
 
 /** Node's own complaint quotes the value, and that may be a key. */

@@ -1,11 +1,15 @@
+import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { RetryOptions } from "#utils/lib/retry.ts";
 
-/** Whoever dictates waits for half a minute, a summary takes its time. */
+/** Whoever dictates waits for half a minute, a summary takes its time, and at home nobody pays for that. */
 const DICTATION_LIMIT_MS = 30_000;
 const LONG_LIMIT_MS = 300_000;
+const HOME_LIMIT_MS = 3_600_000;
 /** Who is told to come back later than this learns that at once. */
 const LONGEST_PAUSE_MS = 60_000;
 const TOO_MANY = 429;
+/** A server in between has given up waiting: the next answer would take as long. */
+const GATEWAY_TIMEOUT = 504;
 
 /** A server has refused, or its answer is none. */
 export class ServerFailure extends Error {
@@ -21,11 +25,11 @@ export class ServerFailure extends Error {
 
 /** One question, whatever requests it takes, within one time limit. A line that is kept open by blanks counts, too. */
 export async function withinLimit<T>(
-	isPatient: boolean,
+	patience: "dictation" | "long" | "home",
 	signal: AbortSignal | undefined,
 	ask: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
-	const limitMs = isPatient ? LONG_LIMIT_MS : DICTATION_LIMIT_MS;
+	const limitMs = { dictation: DICTATION_LIMIT_MS, long: LONG_LIMIT_MS, home: HOME_LIMIT_MS }[patience];
 	const limit = AbortSignal.timeout(limitMs);
 	try {
 		return await ask(signal ? AbortSignal.any([limit, signal]) : limit);
@@ -44,6 +48,9 @@ export function readRetryAfter(header: string | null): number {
 	return Math.max(0, pauseMs || 0);
 }
 
+/** Nothing has answered for ten seconds: the computer sleeps, or is in another network. */
+export const isUnreachable = (error: unknown): boolean => /connect timeout/i.test(errorMessage(error));
+
 /**
  * Asking again helps only where a server has trouble of its own, or nobody answered.
  *
@@ -55,9 +62,9 @@ export function retrying(isPatient: boolean, signal?: AbortSignal): RetryOptions
 		shouldRetry: (error) => {
 			if (signal?.aborted) return false;
 			const { status, pauseMs = 0 } = error instanceof ServerFailure ? error : {};
-			// Without a network, whoever dictates would wait for seconds each time.
-			if (status === undefined) return isPatient || silences++ === 0;
-			const isBusy = status >= 500 && status < 600;
+			// Without a network, whoever dictates would wait for seconds each time, and for a computer that sleeps even longer.
+			if (status === undefined) return isPatient || (!isUnreachable(error) && silences++ === 0);
+			const isBusy = status >= 500 && status < 600 && status !== GATEWAY_TIMEOUT;
 			return (isBusy || (isPatient && status === TOO_MANY)) && pauseMs <= LONGEST_PAUSE_MS;
 		},
 		signal,

@@ -11,6 +11,7 @@ import { anthropicRequests } from "./anthropicWire.ts";
 import { geminiRequests } from "./geminiWire.ts";
 import type { ModelQuestion, ModelRequest, QuestionForm } from "./modelRequest.ts";
 import { openAiRequests } from "./openAiWire.ts";
+import { parseReply } from "./parseReply.ts";
 import { askPlainer } from "./plainerBodies.ts";
 
 /** What each kind of service is asked. The others have clients of their own. */
@@ -43,10 +44,10 @@ export async function askModel(question: ModelQuestion, line: ModelLine): Promis
 	const wire = findProvider(route.provider)?.text?.wire;
 	const requests = wire && REQUESTS[wire]?.(question);
 	if (!requests) throw new Error(`Unsupported reasoning provider: ${route.provider}`);
+	const isHome = route.typed !== "" && purpose === "summary";
+	const patience = isHome ? "home" : purpose === "cleanup" && !question.mayLoad ? "dictation" : "long";
 	const ask = () =>
-		withinLimit(purpose !== "cleanup", line.signal, (signal) =>
-			askInTurn(requests, question, { ...line, signal }),
-		);
+		withinLimit(patience, line.signal, (signal) => askInTurn(requests, question, { ...line, signal }));
 	return withRetry(ask, retrying(purpose === "summary", line.signal));
 }
 
@@ -120,14 +121,7 @@ async function post({ url, headers }: ModelRequest, body: object, { fetch, signa
 	});
 	const text = await reply.text();
 	const pauseMs = readRetryAfter(reply.headers.get("retry-after"));
-	return { status: reply.status, isOk: reply.ok, json: parse(text), text, pauseMs };
-}
-function parse(text: string): unknown {
-	try {
-		return JSON.parse(text);
-	} catch {
-		return undefined;
-	}
+	return { status: reply.status, isOk: reply.ok, json: parseReply(text), text, pauseMs };
 }
 
 const QUOTED_CHARS = 300;

@@ -17,6 +17,8 @@ export interface ModelQuestion
 	text: string;
 	/** Those to try, in this order, by somebody who remembers what the server has understood. */
 	forms?: readonly QuestionForm[];
+	/** Whoever asks waits no longer than they like, but lets the server load its model. */
+	mayLoad?: boolean;
 	/** Between the parts of an answer by Gemini, in place of a blank line; "" leaves them as they came. */
 	separator?: string;
 }

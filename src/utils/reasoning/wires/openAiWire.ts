@@ -67,7 +67,10 @@ function bodyOf(form: QuestionForm, question: ModelQuestion): object {
 	const name = modelNameOf(provider, model);
 	const wish = disableThinking ? wishToThinkLess(provider, model) : {};
 	const common = { ...(name && { model: name }), ...(supportsTemperature && { temperature }) };
-	if (form === "chat") return { ...common, messages, [tokenParam]: maxTokens, ...wish };
+	// What stands between may give up on an answer that comes in one piece after many minutes
+	const isSlow = route.typed !== "" && question.purpose === "summary";
+	const stream = isSlow && { stream: true, stream_options: { include_usage: true } };
+	if (form === "chat") return { ...common, messages, [tokenParam]: maxTokens, ...wish, ...stream };
 	const reasoning = "reasoning_effort" in wish && { reasoning: { effort: wish.reasoning_effort } };
 	return { ...common, input: messages, store: false, max_output_tokens: maxTokens, ...reasoning };
 }
