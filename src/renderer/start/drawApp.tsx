@@ -15,11 +15,15 @@ import { TextMenu } from "./TextMenu.tsx";
 const recordError = (title: string, description: string) =>
 	addNotification({ type: "error", title, description });
 
+/** Else the splash begins with the letters of another font. */
+const splashFont = isControlPanel(location)
+	? document.fonts.load('1em "Press Start 2P"').catch(() => {})
+	: undefined;
 const isOverlay = !isControlPanel(location) && !findWindowMarker(location.search);
 
 export async function drawApp(): Promise<void> {
 	keepKeyboardInText();
-	await textsAreThere;
+	await Promise.all([textsAreThere, splashFont]);
 	createRoot(document.querySelector("#root")!).render(
 		<StrictMode>
 			<ErrorBoundary>

@@ -112,16 +112,40 @@ function drawLeaf(token: Token, links: LinkHandlers, isInLink: boolean): ReactNo
 	return type === "fence" || type === "code_block" ? <pre>{words}</pre> : words;
 }
 
-/** Its number is no part of the words: copied behind "900" it made 9001. */
+/** Its number stands in the line of the word before it, and is no part of it: copied behind "900" it made 9001. */
 const BADGE = /^(note|calltime):\/\/(\d+)$/;
+const WORD_JOINER = <span className="select-none">{"\u2060"}</span>;
 interface LinkProps extends LinkHandlers {
 	href: string;
 	children?: ReactNode;
 }
-function Link({ href, children, onNoteLink, nameNote, onCallTimeLink }: LinkProps) {
-	const [, kind, digits] = (onNoteLink && BADGE.exec(href)) || [];
-	const number = Number(digits);
-	if (kind === "note") {
+function Link({ href, children, ...handlers }: LinkProps) {
+	const [, kind, digits] = (handlers.onNoteLink && BADGE.exec(href)) || [];
+	if (kind) {
+		return (
+			<>
+				{WORD_JOINER}
+				<Badge isNote={kind === "note"} number={Number(digits)} {...handlers}>
+					{children}
+				</Badge>
+			</>
+		);
+	}
+	if (!isAllowedExternalUrl(href)) return children;
+	return (
+		<a href={href} title={href} target="_blank" rel="noopener noreferrer">
+			{children}
+		</a>
+	);
+}
+interface BadgeProps extends LinkHandlers {
+	isNote: boolean;
+	/** Of the note, or seconds of the call. */
+	number: number;
+	children?: ReactNode;
+}
+function Badge({ isNote, number, children, onNoteLink, nameNote, onCallTimeLink }: BadgeProps) {
+	if (isNote) {
 		const name = nameNote?.(number);
 		return (
 			<button
@@ -135,24 +159,16 @@ function Link({ href, children, onNoteLink, nameNote, onCallTimeLink }: LinkProp
 			</button>
 		);
 	}
-	if (kind === "calltime") {
-		const title = `${Math.floor(number / 60)}:${String(number % 60).padStart(2, "0")}`;
-		if (!onCallTimeLink)
-			return (
-				<span className="cite select-none" title={title}>
-					{children}
-				</span>
-			);
+	const title = `${Math.floor(number / 60)}:${String(number % 60).padStart(2, "0")}`;
+	if (!onCallTimeLink)
 		return (
-			<button type="button" className="cite select-none" title={title} onClick={() => onCallTimeLink(number)}>
+			<span className="cite select-none" title={title}>
 				{children}
-			</button>
+			</span>
 		);
-	}
-	if (!isAllowedExternalUrl(href)) return children;
 	return (
-		<a href={href} title={href} target="_blank" rel="noopener noreferrer">
+		<button type="button" className="cite select-none" title={title} onClick={() => onCallTimeLink(number)}>
 			{children}
-		</a>
+		</button>
 	);
 }

@@ -40,7 +40,7 @@ button, input { font: inherit; color: inherit; }
 :focus-visible { outline: 2px solid var(--ring); outline-offset: 2px; }
 .dialog { display: flex; flex-direction: column; gap: 16px; height: 100%; padding: 20px; border: 1px solid var(--border); }
 .dialog header { flex: 1; display: grid; align-content: start; gap: 6px; overflow: auto; user-select: text; overflow-wrap: anywhere; white-space: pre-wrap; }
-.dialog h1 { font-size: 16px; line-height: 22px; font-weight: 600; }
+.dialog h1 { font-size: 16px; line-height: 22px; font-weight: 600; text-wrap: balance; }
 .dialog .detail { color: var(--muted); font-size: 13px; line-height: 18px; }
 .dialog .unseen { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 .dialog .error { color: var(--danger); }

@@ -25,7 +25,8 @@ type CandidatesBridge = Pick<
 /** By which notes of the same name are told apart. */
 export function dayOf(time: string, language: string): string {
 	const date = parseStoreTime(time);
-	return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString(language);
+	if (Number.isNaN(date.getTime())) return "";
+	return date.toLocaleDateString(language, { month: "short", day: "numeric", year: "numeric" });
 }
 
 const LOADED = 500;

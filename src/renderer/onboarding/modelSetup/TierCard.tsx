@@ -79,7 +79,7 @@ export function TierCard(props: TierCardProps) {
 					tier.llm.sizeBytes,
 				)}
 			</div>
-			<dl className="facts gap-x-8">
+			<dl className="facts grid grid-cols-[repeat(3,9rem)] gap-x-4">
 				<MeterRow
 					label={t("models.quality.label")}
 					filled={quality}
