@@ -2,6 +2,7 @@
 // Gets a text that was just pasted on its standard input, finds the field that holds it, and prints each new value of
 // that field as CHANGED_B64:, for as long as somebody listens. Programs tell of their fields over the accessibility bus.
 // Without such a field it ends with NO_ELEMENT, where nothing has the focus, or NO_VALUE.
+// With --focused it only prints the name of the field that has the keyboard.
 #include <poll.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -18,6 +19,9 @@
 #define ACTIVE 1
 #define FOCUSED 12
 #define SHOWING 25
+#define PASSWORD 40
+#define TEXT 61
+#define ENTRY 79
 #define ATSPI "org.a11y.atspi."
 #define MARK "\xef\xbf\xbc" // stands in a text for an element with a text of its own
 
@@ -153,10 +157,20 @@ static int find_holder(struct element *at)
 
 static int has_focus; // something has it, whether it holds the text or not
 
+// Not the paragraphs of a letter, nor the cells of a table: people write on from one to the next.
+static int is_field(struct element at)
+{
+	Iterator body, answer;
+	unsigned role = 0;
+	if (ask(begin(at, ATSPI "Accessible", "GetRole", &body), "u", &answer))
+		dbus_message_iter_get_basic(&answer, &role);
+	return role == PASSWORD || role == TEXT || role == ENTRY;
+}
+
 static int take_focused(struct element *at)
 {
 	has_focus = 1;
-	return find_holder(at);
+	return pasted ? find_holder(at) : is_field(*at);
 }
 
 static int search(struct element *at)
@@ -265,9 +279,11 @@ static int is_heard_after_pause(void)
 	return poll(&listener, 1, POLL_MS) == 0;
 }
 
-int main(void)
+int main(int count, char **arguments)
 {
 	struct element field;
+	if (count > 1 && !strcmp(arguments[1], "--focused"))
+		return !open_bus() || !find_field(&field) || printf("%s%s\n", field.owner, field.path) < 0;
 	read_pasted();
 	if (!pasted || !*pasted || !open_bus())
 		return puts("NO_ELEMENT") < 0;

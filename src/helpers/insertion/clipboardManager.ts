@@ -19,6 +19,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { BorrowedSelection } from "./borrowedSelection.ts";
 import { CaretWatch } from "./caretWatch.ts";
 import { type DesktopClipboard, SystemClipboard, WaylandClipboard } from "./desktopClipboard.ts";
+import { findFocusedField } from "./focusedField.ts";
 import { Commands } from "./paste/commands.ts";
 import { LinuxPaste } from "./paste/linuxPaste.ts";
 import { MacPaste } from "./paste/macPaste.ts";
@@ -65,6 +66,7 @@ export class ClipboardManager {
 	/** Windows whose program was busy, with the end of their last text. */
 	private readonly hanging = new Map<number, Promise<void>>();
 	private readonly caret: CaretWatch;
+	private readonly findField: () => Promise<string | null>;
 	/** Open windows that words may be meant for, each with a count of its own: the system gives their numbers to later ones. */
 	private readonly counted = new Map<number, number>();
 	private lastCount = 0;
@@ -77,6 +79,7 @@ export class ClipboardManager {
 		const session = getLinuxSessionInfo(platform === "linux" ? env : {});
 		this.shell = shell;
 		this.caret = new CaretWatch(() => shell.input);
+		this.findField = async () => (platform === "linux" ? findFocusedField(app, run) : null);
 		this.wait = wait;
 		this.log = log;
 		this.clipboard = session.isWayland
@@ -170,7 +173,7 @@ export class ClipboardManager {
 		await this.shell.input.whenUnlocked?.(); // the lock would get the keys
 		await askPage(this.ownWindow?.page, dictation.answerAfterWord);
 		const { place } = options;
-		const now = await this.place();
+		const now = await this.place(place);
 		const move = place && findMove(place, now);
 		if (move) return move;
 		const { window, noteId } = now;
@@ -236,11 +239,13 @@ export class ClipboardManager {
 		return this.shell.windows.all().find(({ isFocused }) => isFocused);
 	}
 
-	/** Where the user is now. */
-	async place(): Promise<DictationPlace> {
-		const openNote = askPage(this.ownWindow?.page, notes.answerOpenNoteId);
-		const [window, noteId = null] = await Promise.all([this._activeWindow(), openNote]);
-		return { window, noteId, ...(window && { count: this._count(window) }) };
+	/** Where the user is now. `said`: to compare it with that place, of which no field may be known. */
+	async place(said?: DictationPlace | null): Promise<DictationPlace> {
+		const { ownWindow } = this;
+		const openNote = askPage(ownWindow?.page, notes.answerOpenNoteId);
+		const focused = ownWindow || (said && !said.field) ? null : this.findField();
+		const [window, noteId = null, field] = await Promise.all([this._activeWindow(), openNote, focused]);
+		return { window, noteId, ...(field && { field }), ...(window && { count: this._count(window) }) };
 	}
 	private _count(window: number): number {
 		const known = this.counted.get(window);

@@ -425,3 +425,18 @@ test("where no key gets through, nothing that was said is run", async () => {
 	await expect.poll(() => existsSync(wanted)).toBe(true);
 	expect(existsSync(unwanted)).toBe(false);
 });
+
+test("words stay out of the next field of a form, where its program says which one has the keyboard", async () => {
+	const monitor = join(machine.env.HOME, "resources", "bin", `linux-text-monitor-${process.arch}`);
+	compileHelper("linux-text-monitor", monitor);
+	const form = await openGtkWindow(machine, "Form");
+	const manager = createManager();
+	const place = await until(async () => {
+		const found = await manager.place();
+		return found.field ? found : null;
+	}, "the field");
+	expect(await manager.pasteText("Findings", { place })).toBe("pasted");
+	await machine.run("xdotool", "key", "ctrl+Tab");
+	expect(await manager.pasteText("BP", { place })).toBe("missed");
+	form.kill();
+});

@@ -17,6 +17,8 @@ test.each<[string, Partial<DictationPlace>, Partial<DictationPlace>, ReturnType<
 		{ window: null, noteId: 2 },
 		"missed",
 	],
+	["the next field of a form", { field: "a" }, { field: "b" }, "missed"],
+	["a field that isn't known", { field: "a" }, { field: null }, null],
 	["a page that doesn't answer", {}, { noteId: null }, null],
 ])("words and %s", (_case, before, after, expected) => {
 	expect(findMove({ ...said, ...before }, { ...said, ...after })).toBe(expected);

@@ -4,6 +4,8 @@ export interface DictationPlace {
 	window: number | null;
 	/** Tells it from later windows that got the number of a closed one. */
 	count?: number;
+	/** Which of its fields has the keyboard, where another program says so. */
+	field?: string | null;
 	/** What takes them in our own window: the open note, its title, the chat's question, or another field, such as the search. */
 	noteId: number | `title ${number}` | "chat" | "field" | null;
 }
@@ -13,5 +15,6 @@ export function findMove(said: DictationPlace, now: DictationPlace): "elsewhere"
 	const isOtherWindow = said.window !== now.window || said.count !== now.count;
 	if (said.window !== null && isOtherWindow) return "elsewhere";
 	const isOtherNote = said.noteId !== null && now.noteId !== null && said.noteId !== now.noteId;
-	return isOtherNote ? "missed" : null;
+	const isOtherField = said.field && now.field && said.field !== now.field;
+	return isOtherNote || isOtherField ? "missed" : null;
 }
