@@ -258,12 +258,15 @@ test("a script that sets a title alone sets it, though somebody has changed it s
 });
 
 test("a recording loses its sound, then goes itself", async () => {
-	const { id } = store.saveTranscription("words");
+	const { id: noteId } = store.saveNote("Talk", "").note;
+	const { id } = store.saveTranscription("words", null, { noteId });
+	store.updateNote(noteId, { transcript: "words\n\nof another" });
 	store.updateTranscriptionAudio(id, { hasAudio: true });
 	const path = `/v1/transcriptions/${id}`;
 	expect((await ask({ path: `${path}/audio`, method: "DELETE" })).status).toBe(204);
 	expect((await ask({ path })).answer.data).toMatchObject({ text: "words", has_audio: 0 });
 	expect((await ask({ path, method: "DELETE" })).status).toBe(204);
+	expect(store.getNote(noteId)?.transcript).toBe("of another");
 	expect((await ask({ path, method: "DELETE" })).answer.error.message).toBe(`Transcription ${id} not found`);
 	expect(heard.at(-1)).toBe("transcription-deleted");
 });

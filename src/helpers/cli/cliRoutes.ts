@@ -236,8 +236,11 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			method: "DELETE",
 			path: "/v1/transcriptions/:id",
 			answer: ({ id }) => {
+				const note = store.removeWordsFromNote(id);
+				if (note) noteChanges.changed(note);
 				if (!recordingChanges.deleteTranscription(id).success)
 					throw notFound(`Transcription ${id} not found`);
+				deletedNotes.tidyIndex();
 				return NO_CONTENT;
 			},
 		},

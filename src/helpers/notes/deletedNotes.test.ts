@@ -113,6 +113,8 @@ test("a deleted note's words and recordings go when it can't come back, but for 
 	const said = store.saveTranscription("Said", null, { noteId }).id;
 	const failed = store.saveTranscription("", null, { noteId, status: "failed" }).id;
 	const running = store.createPendingTranscription({ noteId }).id;
+	const pasted = store.saveTranscription("Into its text").id;
+	store.tieTranscriptionToNote(pasted, noteId);
 	const shown = () => store.getTranscriptionsForNote(noteId).map(({ id }) => id);
 	const notes = start();
 	notes.delete(noteId);
@@ -125,14 +127,14 @@ test("a deleted note's words and recordings go when it can't come back, but for 
 	notes.delete(noteId);
 	notes.forget(noteId);
 	expect(words()).toEqual([""]);
-	expect(deleted).toEqual([said, failed]);
+	expect(deleted).toEqual([said, failed, pasted]);
 	expect(store.getTranscriptionById(said)).toBeNull();
 
 	const { id: other } = store.saveNote("Crash", "").note;
 	const kept = store.saveTranscription("Said", null, { noteId: other }).id;
 	notes.delete(other);
 	start();
-	expect(deleted).toEqual([said, failed, kept]);
+	expect(deleted).toEqual([said, failed, pasted, kept]);
 	expect(shown()).toEqual([running]);
 });
 

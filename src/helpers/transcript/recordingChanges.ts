@@ -5,6 +5,7 @@ import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { TranscriptionGroup, TranscriptionItem } from "#types/store.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
 import { attempt } from "#utils/lib/attempt.ts";
+import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
 
 interface RecordingChangesNeeds extends Broadcasting {
 	databaseManager: Pick<
@@ -18,6 +19,7 @@ interface RecordingChangesNeeds extends Broadcasting {
 		| "deleteTranscriptions"
 		| "clearTranscriptions"
 		| "deleteGroup"
+		| "findUnseenDictations"
 	>;
 	audioStorageManager: Pick<
 		AudioStorageManager,
@@ -91,6 +93,15 @@ export class RecordingChanges {
 				return cleared;
 			},
 		});
+		this._deleteUnseen(clampAudioRetentionDays(days));
+	}
+	/** Nobody could delete them by hand. Whatever still waits for its words does so. */
+	private _deleteUnseen(days?: number): void {
+		const { databaseManager: store, audioStorageManager: audio } = this.hub;
+		attempt(debugLogger, { failure: "Failed to delete old dictations", scope: "audio-storage" }, () => {
+			const kept = [...audio.storedIds(), ...store.listUnheardRecordings()];
+			this.deleteTranscriptions(store.findUnseenDictations(kept, days));
+		});
 	}
 	countExpiredAudio(days: number): number {
 		return this.hub.audioStorageManager.countExpired(days, this.hub.databaseManager);
@@ -102,6 +113,7 @@ export class RecordingChanges {
 		attempt(debugLogger, label, () => {
 			for (const silent of store.clearAudioFlagsExcept(audio.storedIds())) this.changed(silent);
 		});
+		this._deleteUnseen();
 		return result;
 	}
 

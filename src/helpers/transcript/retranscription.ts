@@ -299,9 +299,9 @@ export class Retranscription {
 				return { success: true, skippedNoteTranscript: true, reason: "no_matching_segments" };
 			return store.replaceRecordingTranscriptInNote(note.id, before.text, text, before.id);
 		}
-		return before.status === "failed" ? this._addWords(before.id, note, text) : null;
+		return this._addWords(before.id, note, text);
 	}
-	/** The first transcription had failed: the note has never had these words. */
+	/** The note lacks them: the first transcription had failed, or they were struck out. */
 	private _addWords(id: number, note: NoteItem, text: string, hasOthers = false): TranscriptReplaced | null {
 		const { databaseManager: store } = this.needs;
 		const isThere = parseTranscriptSegments(note.transcript).some((line) => line.transcriptionId === id);

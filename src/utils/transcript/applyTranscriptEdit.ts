@@ -1,4 +1,5 @@
 import type { TranscriptSegment } from "#types/transcript.ts";
+import { joinTexts } from "#utils/speech/joinTexts.ts";
 import { linesByKey } from "./mergeTranscriptSegments.ts";
 import { type SlicedRecording, withRecordingIds } from "./noteTranscript.ts";
 import { existingSegmentsFromNoteTranscript, serializeTranscriptSegments } from "./storedTranscript.ts";
@@ -25,13 +26,26 @@ export function applyTranscriptEdit(
 	});
 }
 
+export interface EditedTranscript {
+	transcript: string;
+	/** Recordings that have lost lines, with the words that they have left. */
+	shortened: { id: number; text: string }[];
+}
 /** What the user has changed of the lines in sight, done to the transcript as it is stored by now. */
 export function editNoteTranscript(
 	stored: string | null,
 	recordings: readonly SlicedRecording[],
 	{ base, edited }: Record<"base" | "edited", readonly TranscriptSegment[]>,
-): string {
+): EditedTranscript {
 	// Once a line is gone, words alone don't tell any more which recording the others are from.
 	const current = withRecordingIds(existingSegmentsFromNoteTranscript(stored), recordings);
-	return serializeTranscriptSegments(applyTranscriptEdit(base, edited, current));
+	const lines = applyTranscriptEdit(base, edited, current);
+	const shortened = recordings.flatMap(({ id }) => {
+		const isOwn = (line: TranscriptSegment) => line.transcriptionId === id;
+		const left = lines.filter(isOwn);
+		return left.length < current.filter(isOwn).length
+			? { id, text: joinTexts(left.map(({ text }) => text)) }
+			: [];
+	});
+	return { transcript: serializeTranscriptSegments(lines), shortened };
 }

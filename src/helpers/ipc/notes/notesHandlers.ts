@@ -4,6 +4,7 @@ import type { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { UnsavedNotes } from "#helpers/notes/unsavedNotes.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { ShellPage } from "#types/shell.ts";
@@ -14,6 +15,7 @@ import { editNoteTranscript } from "#utils/transcript/applyTranscriptEdit.ts";
 export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
+	recordingChanges: Pick<RecordingChanges, "changed">;
 	deletedNotes: DeletedNotes;
 	unsavedNotes: UnsavedNotes;
 	/** Names the other voice of a conversation of two after the note's participants. */
@@ -21,7 +23,7 @@ export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 }
 
 export const notesHandlers = (hub: NotesNeeds) => {
-	const { databaseManager: store, noteChanges, deletedNotes, unsavedNotes } = hub;
+	const { databaseManager: store, noteChanges, recordingChanges, deletedNotes, unsavedNotes } = hub;
 
 	const appended = (page: ShellPage, noteId: number, result: NoteUpdateResult): NoteUpdateResult => {
 		const { success, note } = result;
@@ -78,7 +80,14 @@ export const notesHandlers = (hub: NotesNeeds) => {
 		editNoteTranscript: (id, base, edited) => {
 			const stored = store.getNote(id)?.transcript ?? null;
 			const recordings = store.getTranscriptionsForNote(id);
-			return updateNote(id, { transcript: editNoteTranscript(stored, recordings, { base, edited }) });
+			const { transcript, shortened } = editNoteTranscript(stored, recordings, { base, edited });
+			const result = store.transaction(() => {
+				for (const recording of shortened) store.shortenTranscription(recording.id, recording.text);
+				return updateNote(id, { transcript });
+			});
+			for (const recording of shortened) recordingChanges.changed(store.getTranscriptionById(recording.id)!);
+			if (edited.length < base.length) deletedNotes.tidyIndex();
+			return result;
 		},
 		setNoteParent: (noteId, parentId) => {
 			const nested = store.setNoteParent(noteId, parentId);

@@ -23,6 +23,7 @@ import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { NoteItem } from "#types/store.ts";
+import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { dictionaryHandlers } from "./dictionaryHandlers.ts";
 
 type TestHub = ReturnType<typeof createHub>;
@@ -185,7 +186,8 @@ test("sound comes back byte for byte and goes with its recording", async () => {
 
 test("after all sound was deleted only what resisted counts as kept", async () => {
 	const audio = recordedAudioHandlers(hub);
-	const ids = [1, 2].map(() => hub.databaseManager.saveTranscription("text").id);
+	const noteId = save("Talk");
+	const ids = [1, 2].map(() => hub.databaseManager.saveTranscription("text", null, { noteId }).id);
 	for (const id of ids) audio.saveTranscriptionAudio(id, new Uint8Array(1), {});
 	vi.spyOn(hub.audioStorageManager, "storedIds").mockReturnValue([ids[1] ?? 0]);
 	const { afterwards } = await follow(() => expect(audio.deleteAllAudio()).toEqual({ deleted: 2 }));
@@ -193,9 +195,59 @@ test("after all sound was deleted only what resisted counts as kept", async () =
 	expect(ids.map((id) => hub.databaseManager.getTranscriptionById(id)?.has_audio)).toEqual([0, 1]);
 });
 
+test("words that no screen shows go with the sound, or when they are as old", () => {
+	const { databaseManager: store } = hub;
+	const audio = recordedAudioHandlers(hub);
+	const noteId = save("Talk");
+	const old = { timestamp: "2024-01-01 00:00:00" };
+	const rows = {
+		recent: store.saveTranscription("recent").id,
+		old: store.saveTranscription("old", null, old).id,
+		"old with sound": store.saveTranscription("heard", null, old).id,
+		"of a note": store.saveTranscription("of a note", null, { ...old, noteId }).id,
+		"still to be heard": store.saveTranscription("", null, { ...old, status: "processing" }).id,
+		"in the queue": store.saveTranscription("", null, { ...old, status: "failed" }).id,
+		"of another computer": store.saveTranscription("elsewhere", null, old).id,
+	};
+	audio.saveTranscriptionAudio(rows["old with sound"], new Uint8Array(1), {});
+	store.createTranscriptionJob({ transcriptionId: rows["in the queue"] });
+	store.db?.prepare("UPDATE transcriptions SET cloud_id = 'c' WHERE text = 'elsewhere'").run();
+	const left = () =>
+		Object.entries(rows).flatMap(([name, id]) => (store.getTranscriptionById(id) ? name : []));
+	const others = ["of a note", "still to be heard", "in the queue", "of another computer"];
+	hub.recordingChanges.deleteExpiredAudio(7);
+	expect(left()).toEqual(["recent", "old with sound", ...others]);
+	audio.deleteAllAudio();
+	expect(left()).toEqual(others);
+});
+
+test("a line that is struck out is only in the sound any more", async () => {
+	const { databaseManager: store } = hub;
+	const noteId = save("Talk");
+	const { id } = store.saveTranscription("Soup. Ben is ill. Bye.", "soup ben is ill bye", { noteId });
+	const other = store.saveTranscription("Ben is ill.", null, { noteId }).id;
+	store.markSummarised([id]);
+	const line = (text: string, transcriptionId = id) => ({ text, source: "mic" as const, transcriptionId });
+	const spoken = [line("Soup."), line("Ben is ill."), line("Bye."), line("Ben is ill.", other)];
+	store.appendDictationSegmentsToNote(noteId, spoken);
+	const strikeOut = (isGone: (text: string) => boolean) => {
+		const lines = parseTranscriptSegments(store.getNote(noteId)?.transcript);
+		const left = lines.filter(({ text, transcriptionId }) => transcriptionId !== id || !isGone(text));
+		notesHandlers(hub).editNoteTranscript(noteId, lines, left);
+	};
+	const { afterwards } = await follow(() => strikeOut((text) => text.includes("ill")));
+	expect(afterwards).toContain(`transcription-updated ${id}`);
+	const text = "Soup. Bye.";
+	expect(store.getTranscriptionById(id)).toMatchObject({ text, raw_text: text, is_summarised: 1 });
+	await follow(() => strikeOut(() => true));
+	expect(store.getTranscriptionById(id)).toMatchObject({ text: "", raw_text: "" });
+	expect(store.getTranscriptionById(other)).toMatchObject({ text: "Ben is ill." });
+});
+
 test("windows hear of each recording whose sound has expired", async () => {
 	const audio = recordedAudioHandlers(hub);
-	const ids = [1, 2].map(() => hub.databaseManager.saveTranscription("text").id);
+	const noteId = save("Talk");
+	const ids = [1, 2].map(() => hub.databaseManager.saveTranscription("text", null, { noteId }).id);
 	for (const id of ids) audio.saveTranscriptionAudio(id, new Uint8Array(1), {});
 	const longAgo = new Date(Date.now() - 8 * 86_400_000);
 	utimesSync(audio.getAudioPath(ids[0] ?? 0) ?? "", longAgo, longAgo);

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { MirroredPreferences } from "#helpers/store/preferences.ts";
-import { HAS_ENDED } from "#helpers/store/recordings/transcriptions.ts";
+import { HAS_ENDED, OWNER } from "#helpers/store/recordings/transcriptions.ts";
 import { bindable, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { ListedNote, NoteItem, NoteType, NoteUpdates } from "#types/store.ts";
 import type { NoteDeleteResult, NoteUpdateResult } from "#types/storeResults.ts";
@@ -264,7 +264,7 @@ export const notesStore = (
 					ctx
 						.sql(
 							`UPDATE transcriptions SET deleted_at = n.deleted_at FROM notes n
-							WHERE n.id = ? AND note_id = n.id AND transcriptions.deleted_at IS NULL AND ${HAS_ENDED}`,
+							WHERE n.id = ? AND ${OWNER} = n.id AND transcriptions.deleted_at IS NULL AND ${HAS_ENDED}`,
 						)
 						.run(id);
 					return { success: changes > 0, id, ...(promoted.length > 0 && { promoted }) };

@@ -60,110 +60,135 @@ export type RecordingMovesStore = ReturnType<typeof recordingMovesStore>;
 export const recordingMovesStore = (
 	ctx: StoreContext,
 	{ brews, notes, recordings, jobs, speakerNames }: Neighbours,
-) => ({
-	moveTranscriptionToNote: ctx.attempt(
-		"Error moving recording to note",
-		"notes",
-		(transcriptionId: number, targetNoteId: number): MoveTranscriptionResult => {
-			const id = Number(transcriptionId);
-			const targetId = Number(targetNoteId);
-			if (!Number.isFinite(id) || !Number.isFinite(targetId)) return refuse("invalid_input");
-			const recording = recordings.getTranscriptionById(id);
-			if (!recording || recording.deleted_at) return refuse("transcription_not_found");
-			if (recording.note_id === targetId) return refuse("already_in_note");
-			const target = notes.getNote(targetId);
-			if (!target || target.deleted_at) return refuse("note_not_found");
-			const isBeingHeard = recording.status === "processing"; // its words go to the note that it is in
-			if (isBeingHeard || jobs.getActiveTranscriptionJobForTranscription(id)) return refuse("job_active");
-
-			const source = recording.note_id === null ? null : notes.getNote(recording.note_id);
-			const text = recording.text.trim();
-			// A file's words are its note's text, which stays. A recording without words moves alone.
-			const isText = source?.note_type === "upload" && !hasTranscript(source.transcript);
-			const extraction =
-				text && source && !isText
-					? resolveNoteTranscriptExtraction(
-							source.transcript,
-							text,
-							id,
-							recordings.getTranscriptionsForNote(source.id),
-						)
-					: { transcript: null, moved: legacyPlainTextSegments(text) };
-			if ("skip" in extraction) {
-				const error = "This recording's text could not be located in the note";
-				return { success: false, error, reason: extraction.skip };
-			}
-
-			const { moved, transcript: left } = extraction;
-			const existing = existingSegmentsFromNoteTranscript(target.transcript);
-			const takenNames = speakerNames.getSpeakerMappings(targetId).map((name) => name.speaker_id);
-			// Among the others by their time: nobody could put them in order by hand. What has none comes last.
-			const beginning = moved[0]?.timestamp ?? Number.POSITIVE_INFINITY;
-			const remap = planSpeakerIdRemap(moved, [...collectSpeakerIds(existing), ...takenNames]);
-			const movedSpeakers = collectSpeakerIds(moved);
-			const remainingSpeakers = collectSpeakerIds(existingSegmentsFromNoteTranscript(left));
-
-			const summarised = [source, target].filter((note) => note !== null && isSummarised(note)) as NoteItem[];
-			ctx.transaction(() => {
-				if (source && left !== null) notes.updateNote(source.id, { transcript: left });
-				if (moved.length > 0) {
-					const place = existing.findIndex(({ timestamp = 0 }) => timestamp > beginning);
-					const lines = existing.toSpliced(
-						place < 0 ? existing.length : place,
-						0,
-						...applySpeakerIdRemap(moved, remap),
-					);
-					notes.updateNote(targetId, { transcript: serializeTranscriptSegments(lines) });
-				}
-				for (const name of source ? speakerNames.getSpeakerMappings(source.id) : []) {
-					if (!movedSpeakers.has(name.speaker_id)) continue;
-					const speaker = remap.get(name.speaker_id) ?? name.speaker_id;
-					speakerNames.setSpeakerMapping(targetId, speaker, name.display_name);
-					if (!remainingSpeakers.has(name.speaker_id)) {
-						speakerNames.removeSpeakerMapping(name.note_id, name.speaker_id);
-					}
-				}
-				recordings.linkTranscriptionToNote(id, targetId);
-				ctx.sql("UPDATE transcription_jobs SET note_id = ? WHERE transcription_id = ?").run(targetId, id);
-				if (!source || !brews.moveBrews(id, source.id, targetId)) return;
-				// Nothing in them is new: no other summary of the same words follows.
-				for (const note of summarised) {
-					const now = notes.getNote(note.id);
-					if (now) notes.updateNote(note.id, { enhanced_at_content_hash: hashOfNote(now) });
-				}
-			});
+) => {
+	/** A recording's lines, and what its note is without them. Nothing where they can't be told from others. */
+	const extract = (note: NoteItem, { id, text }: Pick<TranscriptionItem, "id" | "text">) => {
+		const said = text.trim();
+		// A file's words are its note's text, where somebody may have edited them.
+		if (note.note_type === "upload" && !hasTranscript(note.transcript))
 			return {
-				success: true,
-				transcription: recordings.getTranscriptionById(id) as TranscriptionItem,
-				sourceNote: source && notes.getNote(source.id),
-				targetNote: notes.getNote(targetId) as NoteItem,
-				movedSegmentCount: moved.length,
-				remappedSpeakers: remap.size,
+				moved: legacyPlainTextSegments(said),
+				left: note.content.includes(said) ? { content: note.content.replace(said, () => "").trim() } : {},
 			};
-		},
-		(transcriptionId, targetNoteId) => ({ transcriptionId, targetNoteId }),
-	),
+		const others = recordings.getTranscriptionsForNote(note.id);
+		const extraction = resolveNoteTranscriptExtraction(note.transcript, said, id, others);
+		if ("skip" in extraction) return extraction;
+		return { moved: extraction.moved, left: { transcript: extraction.transcript } };
+	};
+	return {
+		/** Whoever deletes a recording wants its words gone, too. Answers the note that had them. */
+		removeWordsFromNote: ctx.attempt(
+			"Error removing a recording's words",
+			"notes",
+			(transcriptionId: number): NoteItem | null => {
+				const recording = recordings.getTranscriptionById(transcriptionId);
+				const note = recording?.note_id ? notes.getNote(recording.note_id) : null;
+				if (!recording?.text.trim() || !note || note.deleted_at) return null;
+				const extraction = extract(note, recording);
+				if ("skip" in extraction) return null;
+				return notes.updateNote(note.id, extraction.left).note ?? null;
+			},
+		),
+		moveTranscriptionToNote: ctx.attempt(
+			"Error moving recording to note",
+			"notes",
+			(transcriptionId: number, targetNoteId: number): MoveTranscriptionResult => {
+				const id = Number(transcriptionId);
+				const targetId = Number(targetNoteId);
+				if (!Number.isFinite(id) || !Number.isFinite(targetId)) return refuse("invalid_input");
+				const recording = recordings.getTranscriptionById(id);
+				if (!recording || recording.deleted_at) return refuse("transcription_not_found");
+				if (recording.note_id === targetId) return refuse("already_in_note");
+				const target = notes.getNote(targetId);
+				if (!target || target.deleted_at) return refuse("note_not_found");
+				const isBeingHeard = recording.status === "processing"; // its words go to the note that it is in
+				if (isBeingHeard || jobs.getActiveTranscriptionJobForTranscription(id)) return refuse("job_active");
 
-	/** With the recording's id, equal words of another recording are not mistaken for its own. */
-	replaceRecordingTranscriptInNote: ctx.attempt(
-		"Error replacing recording transcript in note",
-		"notes",
-		(
-			noteId: number,
-			oldText: string | null,
-			newText: string | null,
-			recordingId?: number,
-		): TranscriptReplaced => {
-			const note = notes.getNote(noteId);
-			if (!note) return { success: false, error: "Note not found" };
-			const before = recordings
-				.getTranscriptionsForNote(noteId)
-				.map((row) => (row.id === recordingId ? { ...row, text: oldText } : row));
-			const update = resolveNoteTranscriptUpdate(note.transcript, oldText, newText, recordingId, before);
-			if ("transcript" in update) return notes.updateNote(noteId, update);
-			if (update.skip === "empty_transcription") return { success: false, error: "Empty transcription" };
-			return { success: true, skippedNoteTranscript: true, reason: update.skip };
-		},
-		(noteId) => ({ noteId }),
-	),
-});
+				const source = recording.note_id === null ? null : notes.getNote(recording.note_id);
+				const text = recording.text.trim();
+				// A recording without words moves alone.
+				const extraction =
+					text && source ? extract(source, recording) : { left: {}, moved: legacyPlainTextSegments(text) };
+				if ("skip" in extraction) {
+					const error = "This recording's text could not be located in the note";
+					return { success: false, error, reason: extraction.skip };
+				}
+
+				const { moved, left } = extraction;
+				const existing = existingSegmentsFromNoteTranscript(target.transcript);
+				const takenNames = speakerNames.getSpeakerMappings(targetId).map((name) => name.speaker_id);
+				// Among the others by their time: nobody could put them in order by hand. What has none comes last.
+				const beginning = moved[0]?.timestamp ?? Number.POSITIVE_INFINITY;
+				const remap = planSpeakerIdRemap(moved, [...collectSpeakerIds(existing), ...takenNames]);
+				const movedSpeakers = collectSpeakerIds(moved);
+				const remainingSpeakers = collectSpeakerIds(
+					existingSegmentsFromNoteTranscript("transcript" in left ? left.transcript : null),
+				);
+
+				const summarised = [source, target].filter(
+					(note) => note !== null && isSummarised(note),
+				) as NoteItem[];
+				ctx.transaction(() => {
+					if (source) notes.updateNote(source.id, left);
+					if (moved.length > 0) {
+						const place = existing.findIndex(({ timestamp = 0 }) => timestamp > beginning);
+						const lines = existing.toSpliced(
+							place < 0 ? existing.length : place,
+							0,
+							...applySpeakerIdRemap(moved, remap),
+						);
+						notes.updateNote(targetId, { transcript: serializeTranscriptSegments(lines) });
+					}
+					for (const name of source ? speakerNames.getSpeakerMappings(source.id) : []) {
+						if (!movedSpeakers.has(name.speaker_id)) continue;
+						const speaker = remap.get(name.speaker_id) ?? name.speaker_id;
+						speakerNames.setSpeakerMapping(targetId, speaker, name.display_name);
+						if (!remainingSpeakers.has(name.speaker_id)) {
+							speakerNames.removeSpeakerMapping(name.note_id, name.speaker_id);
+						}
+					}
+					recordings.linkTranscriptionToNote(id, targetId);
+					ctx.sql("UPDATE transcription_jobs SET note_id = ? WHERE transcription_id = ?").run(targetId, id);
+					if (!source || !brews.moveBrews(id, source.id, targetId)) return;
+					// Nothing in them is new: no other summary of the same words follows.
+					for (const note of summarised) {
+						const now = notes.getNote(note.id);
+						if (now) notes.updateNote(note.id, { enhanced_at_content_hash: hashOfNote(now) });
+					}
+				});
+				return {
+					success: true,
+					transcription: recordings.getTranscriptionById(id) as TranscriptionItem,
+					sourceNote: source && notes.getNote(source.id),
+					targetNote: notes.getNote(targetId) as NoteItem,
+					movedSegmentCount: moved.length,
+					remappedSpeakers: remap.size,
+				};
+			},
+			(transcriptionId, targetNoteId) => ({ transcriptionId, targetNoteId }),
+		),
+
+		/** With the recording's id, equal words of another recording are not mistaken for its own. */
+		replaceRecordingTranscriptInNote: ctx.attempt(
+			"Error replacing recording transcript in note",
+			"notes",
+			(
+				noteId: number,
+				oldText: string | null,
+				newText: string | null,
+				recordingId?: number,
+			): TranscriptReplaced => {
+				const note = notes.getNote(noteId);
+				if (!note) return { success: false, error: "Note not found" };
+				const before = recordings
+					.getTranscriptionsForNote(noteId)
+					.map((row) => (row.id === recordingId ? { ...row, text: oldText } : row));
+				const update = resolveNoteTranscriptUpdate(note.transcript, oldText, newText, recordingId, before);
+				if ("transcript" in update) return notes.updateNote(noteId, update);
+				if (update.skip === "empty_transcription") return { success: false, error: "Empty transcription" };
+				return { success: true, skippedNoteTranscript: true, reason: update.skip };
+			},
+			(noteId) => ({ noteId }),
+		),
+	};
+};

@@ -182,14 +182,17 @@ test("a recording that is moved away and back stands where it was", () => {
 	expect(lines.map(({ text }) => text)).toEqual(["one", "two", "three"]);
 });
 
-test("a file's recording takes its words along, and its note keeps the text", () => {
+test.each([
+	["Mine.\n\nHello there", "Mine."],
+	["Hello, everybody there", "Hello, everybody there"],
+])("a file's recording takes its words along, but for those that were edited: %s", (content, left) => {
 	const { store } = openTestStore();
-	const source = store.saveNote("Talk", "Hello there", "upload").note.id;
+	const source = store.saveNote("Talk", content, "upload").note.id;
 	const target = store.saveNote("Target", "").note.id;
 	const { id } = store.saveTranscription("Hello there", null, { noteId: source });
 	expect(store.moveTranscriptionToNote(id, target)).toMatchObject({
 		success: true,
-		sourceNote: { content: "Hello there" },
+		sourceNote: { content: left },
 		targetNote: { transcript: expect.stringContaining("Hello there") },
 	});
 });

@@ -23,6 +23,8 @@ interface RecordingFacts extends Pick<TranscriptionItem, "id" | "timestamp" | "a
 
 /** Nobody waits for its words any more. */
 export const HAS_ENDED = "(text <> '' OR status NOT IN ('pending', 'processing'))";
+/** The note that its words stand in, and with which it goes: in the transcript, or in the text where they were pasted. */
+export const OWNER = "coalesce(note_id, pasted_note_id)";
 
 export type TranscriptionsStore = ReturnType<typeof transcriptionsStore>;
 
@@ -137,6 +139,14 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		),
 		updateTranscriptionText,
 		updateTranscriptionStatus,
+		/** Somebody has struck some of it out: nothing in it is new, and nowhere else are the former words. */
+		shortenTranscription: ctx.attempt(
+			"Error shortening a transcription",
+			"database",
+			(id: number, text: string): void => {
+				ctx.sql("UPDATE transcriptions SET text = :text, raw_text = :text WHERE id = :id").run({ id, text });
+			},
+		),
 
 		updateTranscriptionAudio: ctx.attempt(
 			"Error updating transcription audio",
@@ -219,7 +229,7 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 			"database",
 			(noteIds: readonly number[]): number[] =>
 				ctx
-					.sql<{ id: number }>(`SELECT id FROM transcriptions WHERE note_id ${IN_LIST} AND ${HAS_ENDED}`)
+					.sql<{ id: number }>(`SELECT id FROM transcriptions WHERE ${OWNER} ${IN_LIST} AND ${HAS_ENDED}`)
 					.all(idList(noteIds))
 					.map(({ id }) => id),
 		),
@@ -231,12 +241,38 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 				ctx
 					.sql<{ id: number }>(
 						`UPDATE transcriptions SET deleted_at = NULL
-						WHERE deleted_at > '' AND note_id = coalesce(?, note_id) AND EXISTS (
-							SELECT 1 FROM notes n WHERE n.id = note_id AND n.deleted_at = transcriptions.deleted_at
+						WHERE deleted_at > '' AND ${OWNER} = coalesce(?, ${OWNER}) AND EXISTS (
+							SELECT 1 FROM notes n WHERE n.id = ${OWNER} AND n.deleted_at = transcriptions.deleted_at
 						) RETURNING id`,
 					)
 					.all(noteId)
 					.map(({ id }) => id),
+		),
+
+		/**
+		 * What no screen shows: dictations into other programs that have lost their sound, or never had any. With `days`, only
+		 * older ones. What an account has brought here belongs to its other computers, too.
+		 */
+		findUnseenDictations: ctx.attempt(
+			"Error looking for old dictations",
+			"database",
+			(kept: readonly number[], days: number | null = null): number[] =>
+				ctx
+					.sql<{ id: number }>(
+						`SELECT id FROM transcriptions
+						WHERE note_id IS NULL AND cloud_id IS NULL AND deleted_at IS NULL AND id NOT ${IN_LIST}
+							AND (:days IS NULL OR timestamp < datetime('now', '-' || :days || ' days'))`,
+					)
+					.all(idList(kept), { days: days === null ? null : String(days) })
+					.map(({ id }) => id),
+		),
+		/** It goes with the note that got its words. */
+		tieTranscriptionToNote: ctx.attempt(
+			"Error tying a dictation to a note",
+			"database",
+			(id: number, noteId: number): void => {
+				ctx.sql("UPDATE transcriptions SET pasted_note_id = ? WHERE id = ?").run(noteId, id);
+			},
 		),
 
 		clearTranscriptions: ctx.attempt("Error clearing transcriptions", "database", () => ({

@@ -34,6 +34,7 @@ export const contentTables: Record<string, Table> = {
 			...sync,
 			is_invalid: "INTEGER NOT NULL DEFAULT 0",
 			is_summarised: "INTEGER NOT NULL DEFAULT 0",
+			pasted_note_id: "INTEGER REFERENCES notes(id)",
 		},
 	},
 	transcription_groups: {

@@ -1,6 +1,7 @@
 /** Index name and what it covers. An index is never changed under its name: files that have it would keep the old one. */
 export const indexes: Record<string, string> = {
 	idx_transcriptions_note: "transcriptions (note_id)",
+	idx_transcriptions_owner: "transcriptions (coalesce(note_id, pasted_note_id))",
 	idx_notes_parent: "notes (parent_note_id)",
 	idx_agent_messages_conversation: "agent_messages (conversation_id)",
 	idx_agent_conversations_note: "agent_conversations (note_id)",

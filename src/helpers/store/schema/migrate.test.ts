@@ -39,6 +39,7 @@ test("a new file: tables, folders, VeskTasks, markers", () => {
 			"contacts_calendar_harvest_purge_v1",
 			"note_brews_seen_backfill_v1",
 			"notes_auto_generate_brews_backfill_v1",
+			"transcriptions_struck_out_v1",
 			"transcriptions_summarised_backfill_v1",
 			"vesk_tasks_builtin_v3",
 		].map((key) => ({ key, value: "done" })),
@@ -161,6 +162,28 @@ test("the search index of an older file is made anew, and finds words as people 
 	expect(renewed.store.searchNotes("отчет b")).toHaveLength(1);
 	renewed.store.updateNote(1, { content: "else" });
 	renewed.query("INSERT INTO notes_fts (notes_fts, rank) VALUES ('integrity-check', 1)");
+});
+
+test.each([
+	["a line in the middle", "Soup. Ben is ill. See you.", ["Soup.", "See you."], "Soup. See you."],
+	["nothing", "Soup. See you.", ["Soup.", "See you."], null],
+	["every line", "Soup.", [], null],
+	["a line, and another was heard otherwise since", "Soup. Ben is ill.", ["Soap."], null],
+	["a line, and the others stand in another order", "Soup. Ben is ill. Bye.", ["Bye.", "Soup."], null],
+	["a line that another word has in it", "I know that. No", ["no"], null],
+	["a line of a script without blanks", "はい。私は病気です。では", ["はい。", "では"], "はい。では"],
+])("struck out of a note before this release: %s", (_case, text, lines, left) => {
+	const file = temporaryStoreFile();
+	const { store, query } = openTestStore({ file });
+	const { id: noteId } = store.saveNote("Talk", "").note;
+	const { id } = store.saveTranscription(text, `${text} heard`, { noteId });
+	const others = [{ text: "Dictated", source: "mic" }];
+	const own = lines.map((line) => ({ text: line, source: "mic", transcriptionId: id }));
+	store.updateNote(noteId, { transcript: JSON.stringify([...others, ...own]) });
+	query("DELETE FROM app_meta WHERE key = 'transcriptions_struck_out_v1'");
+	store.db?.close();
+	const kept = left === null ? { text, raw_text: `${text} heard` } : { text: left, raw_text: left };
+	expect(openTestStore({ file }).store.getTranscriptionById(id)).toMatchObject(kept);
 });
 
 test("programs with an older SQLite, whose parser takes some fifteen calls inside each other, can read the file", () => {

@@ -3,6 +3,7 @@ import type { Database } from "better-sqlite3";
 import type { StoreLog } from "#helpers/store/storeContext.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { createIndexes, createSearchIndex, createTables, SEARCHED_NOTES } from "./createSchema.ts";
+import { forgetStruckOut } from "./forgetStruckOut.ts";
 import { seedFolders, seedVeskTasks } from "./seeds.ts";
 
 /** Runs a change of data on a file just once, ever; the marker is written in the same transaction. */
@@ -55,6 +56,8 @@ const steps: Record<string, Step> = {
 			db.exec("UPDATE transcriptions SET is_summarised = 1"),
 		),
 	"recordings that an earlier version has summarised since": markReadElsewhere,
+	"words that were struck out of notes": (db, once) =>
+		once("transcriptions_struck_out_v1", () => forgetStruckOut(db)),
 };
 
 /** Each step is one transaction, so a start that breaks off leaves whole steps behind, and the next one goes on. */

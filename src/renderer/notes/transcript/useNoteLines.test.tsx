@@ -32,7 +32,7 @@ beforeEach(async () => {
 			const { transcript = null } = store.getNote(id) ?? {};
 			const recordings = store.getTranscriptionsForNote(id);
 			return store.updateNote(id, {
-				transcript: editNoteTranscript(transcript, recordings, { base, edited }),
+				transcript: editNoteTranscript(transcript, recordings, { base, edited }).transcript,
 			});
 		},
 	};
