@@ -456,6 +456,8 @@ export interface ShellInput {
 	heldModifiers(): Promise<string[]>;
 	/** Tells that a key or button was pressed anywhere, not which. The wheel doesn't count. */
 	followPresses?(onPress: (press: Press) => void): Remover;
+	/** Null where it is none of a program's, such as an open menu. */
+	windowAtPointer?(): Promise<number | null>;
 	/** The next window may get its number. */
 	onClosed?(windowId: number, run: () => void): Remover;
 	/**
