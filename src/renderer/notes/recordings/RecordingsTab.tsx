@@ -70,7 +70,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 	}, [recordings, lines.lines]);
 	// Also a conversation that was transcribed while it ran.
 	const isConversation = dictated.some(({ source }) => source === "system");
-	const dictatedTitle = t(isConversation ? "notes.editor.transcript" : "notes.recordings.dictationRow.title");
+	const dictatedTitle = t("notes.editor.transcript");
 	const opened = recordings.find(({ id }) => id === openId) ?? null;
 	const source =
 		openId === DICTATION
