@@ -57,7 +57,9 @@ export function EngineStatus() {
 	const model = shortName(engine.speech);
 	const ready = active
 		? t("studio.engine.presetReady", { preset: presetLabel(active, t), model })
-		: t(engine.isLocal ? "studio.engine.localReady" : "studio.engine.cloudReady", { model });
+		: engine.isLocal
+			? t("studio.engine.localReady", { model })
+			: [...new Set([model, engine.speechPlace])].join(" · "); // whether a service answers is known once it is asked
 	return (
 		<Popover
 			label={t("studio.engine.activeModels")}
