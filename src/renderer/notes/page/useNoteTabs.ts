@@ -8,8 +8,12 @@ import { useRunningRecordings } from "#renderer/windows/runningRecordings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { firstTab, type NoteEditorTab, noteTabs, shownTab, type TabFacts } from "./noteTabs.ts";
 
-/** The caret stands in the title or in the text, a recording plays, or a dialog of this page is open, as its transcripts are. */
+/**
+ * The caret stands in the title or in the text, the pointer on a recording, whose buttons would go from under it, a recording
+ * plays, or a dialog of this page is open, as its transcripts are.
+ */
 const isBusy = () =>
+	document.querySelector(".recording:hover") !== null ||
 	(document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable) ||
 	document.querySelector("[role=dialog], [role=alertdialog]") !== null ||
 	[...document.querySelectorAll("audio")].some(({ paused }) => !paused);
