@@ -5,18 +5,8 @@ const ASKED_NOTE = "askedNote";
 /** Whoever has waited longer than this looks where their words will go. */
 const REMEMBERED_MS = 5000;
 
-/** When the user has pressed what this page deals with now: a busy one gets to it later. */
-let latestPressAt = 0;
-for (const press of ["keydown", "pointerdown"]) {
-	const note = ({ timeStamp }: Event) => {
-		latestPressAt = Date.now() - (performance.now() - timeStamp);
-	};
-	addEventListener(press, note, true);
-}
-export const findLatestPress = (): number => latestPressAt;
-
 /** Somebody has asked for this new note, which opens now. */
-export const noteAskedNote = (noteId: number, askedAt: number): void =>
+export const rememberAskedNote = (noteId: number, askedAt: number): void =>
 	localStorage.setItem(ASKED_NOTE, JSON.stringify({ noteId, askedAt }));
 
 /** The new note that somebody had asked for when they pressed the key, once dictations go there. */

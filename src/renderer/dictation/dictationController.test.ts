@@ -15,7 +15,7 @@ import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem, WorkspaceItem } from "#types/store.ts";
 import type { TranscriptionOutcome } from "#types/storeResults.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
-import { noteAskedNote } from "./askedNote.ts";
+import { rememberAskedNote } from "./askedNote.ts";
 import { createDictation } from "./dictationController.ts";
 
 const NOTE = 7;
@@ -818,7 +818,7 @@ test.each([
 	await opened.dictation.startRecording();
 	microphone.hear("one ");
 	await vi.advanceTimersByTimeAsync(opensMs);
-	noteAskedNote(8, askedAt);
+	rememberAskedNote(8, askedAt);
 	useSettingsStore.setState({ dictationTargetNoteId: 8 });
 	await settled();
 	expect(places.at(-1)).toBe(expected); // what is on the disk after a crash

@@ -9,7 +9,7 @@ import { GpuBanner } from "#renderer/catalogue/GpuBanner.tsx";
 import { getMissingWizardRoles } from "#renderer/catalogue/modelGate.ts";
 import { useSpeechReadiness } from "#renderer/catalogue/useSpeechReadiness.ts";
 import { findChatInput } from "#renderer/chat/composer/focusChatInput.ts";
-import { findLatestPress, noteAskedNote } from "#renderer/dictation/askedNote.ts";
+import { rememberAskedNote } from "#renderer/dictation/askedNote.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
@@ -18,6 +18,7 @@ import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
+import { findLatestPress } from "#renderer/ui/latestPress.ts";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
@@ -107,7 +108,7 @@ export default function NotesView() {
 				if (!note) takeKeptKeys(); // there is nothing to write into
 			}
 			if (!note) return;
-			noteAskedNote(note.id, askedAt);
+			rememberAskedNote(note.id, askedAt);
 			setActiveNoteId(note.id, { isToBeWritten: true });
 		});
 	};

@@ -63,9 +63,9 @@ export class KeptWindow {
 	/**
 	 * On the overlay's display. Without an overlay the window keeps its place.
 	 *
-	 * @param isPressed people press what is in it, so that it moves only out of the overlay's way
+	 * @param staysPut people press what is in it, so that it moves only out of the overlay's way
 	 */
-	placeAboveOverlay(size: Size, gapPx: number, { isPressed = false } = {}): void {
+	placeAboveOverlay(size: Size, gapPx: number, { staysPut = false } = {}): void {
 		const { shell, manager } = this.ctx;
 		const place = (wanted: Size) => {
 			const anchor = manager.mainWindow?.bounds;
@@ -79,7 +79,7 @@ export class KeptWindow {
 		// It grows for its menu and for notices, and they must stay in sight.
 		const follow = () => {
 			if (!this.live?.isVisible) return;
-			if (!isPressed || overlap(this.live.bounds, overlay.bounds)) place(this.live.bounds);
+			if (!staysPut || overlap(this.live.bounds, overlay.bounds)) place(this.live.bounds);
 		};
 		overlay.on("resized", follow);
 		overlay.on("moved", follow);

@@ -16,7 +16,7 @@ export const notePicker = (ctx: WindowsContext, pages: Pages) => {
 			const create = () => ctx.shell.windows.create(ctx.config.NOTE_PICKER_WINDOW_CONFIG);
 			const window = await picker.ensure({ "note-picker": "true" }, create);
 			if (!window) return;
-			picker.placeAboveOverlay(NOTE_PICKER_SIZE, GAP_PX, { isPressed: true });
+			picker.placeAboveOverlay(NOTE_PICKER_SIZE, GAP_PX, { staysPut: true });
 			if (words)
 				window.showWithoutFocus(); // they come late, and their owner may type elsewhere by now
 			else {
