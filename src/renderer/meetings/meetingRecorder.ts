@@ -100,7 +100,8 @@ export class MeetingRecorder {
 		this.call = null;
 		if (running) {
 			const { id, noteId: recordingNoteId, startedAt } = running;
-			const call: OtherRecording = { id, state: { isRecording: true, startedAt, recordingNoteId } };
+			const state = { isRecording: true, isSystemAudioRecorded: true, startedAt, recordingNoteId };
+			const call: OtherRecording = { id, state };
 			this.call = call;
 			setTroubles(() => []);
 			const note = recordingNoteId === null ? null : await this.main.getNote(recordingNoteId);
@@ -124,7 +125,10 @@ export class MeetingRecorder {
 		let words: LiveWords | undefined;
 		const capture = new SessionCapture(this.main, recording, new Microphone(this.settings), {
 			onStreaming: (attendee) => words?.expect(attendee),
-			onSystemAudio: () => this._announce(recording),
+			onSystemAudio: () => {
+				this._show();
+				this._announce(recording);
+			},
 			onError: (trouble) => {
 				setTroubles((others) => [...others, trouble], trouble.title);
 				showError(trouble);
@@ -233,6 +237,7 @@ export class MeetingRecorder {
 			isAnnouncing: phase === "announcing" || phase === "opening",
 			isRecording: phase === "recording",
 			startedAt,
+			isSystemAudioRecorded: recording.isSystemAudioRecorded,
 			isTranscribing: phase === "stopping" || phase === "transcribing",
 			recordingNoteId: recording.isNoteGone ? null : note.noteId,
 			recordingNoteTitle: note.noteTitle,

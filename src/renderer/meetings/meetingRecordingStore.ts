@@ -6,6 +6,8 @@ export interface MeetingRecordingState {
 	isAnnouncing: boolean;
 	isRecording: boolean;
 	startedAt: number;
+	/** There may be a call. In a room the microphone alone hears everybody. */
+	isSystemAudioRecorded: boolean;
 	/** After the stop, until the last part has its text. */
 	isTranscribing: boolean;
 	/** Null once it is deleted. */
@@ -31,6 +33,7 @@ export const useMeetingRecordingStore = create<MeetingRecordingState>(() => ({
 	isAnnouncing: false,
 	isRecording: false,
 	startedAt: 0,
+	isSystemAudioRecorded: false,
 	isTranscribing: false,
 	recordingNoteId: null,
 	recordingNoteTitle: null,

@@ -30,6 +30,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	const recordings = useNoteRecordings(note.id) ?? undefined;
 	const live = call?.meta.mode === "interval" ? unstored(call, lines.lines, recordings) : words;
 	const startedAt = useMeetingRecordingStore((state) => state.startedAt);
+	const isCall = useMeetingRecordingStore((state) => state.isSystemAudioRecorded);
 	const isRecording = useMeetingRecordingStore(
 		(state) => state.isRecording && state.recordingNoteId === note.id,
 	);
@@ -41,7 +42,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	);
 	return (
 		<div className="flex min-h-0 grow flex-col pt-3 [@media(height<560px)]:min-h-full">
-			<SpeakerPill key={startedAt} note={note} hasAttendees={attendees.length > 0} />
+			{isCall && <SpeakerPill key={startedAt} note={note} hasAttendees={attendees.length > 0} />}
 			{(call || isRecording) && <LiveCallStatus meta={call?.meta} />}
 			{lines.lines.length === 0 && live.length === 0 ? (
 				<p className="muted px-(--gutter) py-3">{t("notes.editor.conversationWillAppear")}</p>
