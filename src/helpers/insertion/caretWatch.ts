@@ -29,7 +29,10 @@ export class CaretWatch {
 	private stop: Remover | undefined;
 
 	constructor(
-		private readonly input: () => Pick<ShellInput, "followPresses" | "onClosed" | "activeWindow">,
+		private readonly input: () => Pick<
+			ShellInput,
+			"followPresses" | "onClosed" | "activeWindow" | "windowAtPointer"
+		>,
 	) {}
 
 	/** A text has just ended in this window. */
@@ -59,8 +62,11 @@ export class CaretWatch {
 		const press: NotedPress = { kind, at, isHarmless: kind === "aside" };
 		this.presses.push(press);
 		const find = async () => {
-			if (kind === "click") await pause(FOCUS_MS, undefined, { ref: false });
-			press.window = (await this.input().activeWindow())?.id;
+			const input = this.input();
+			// One that closes with the click leaves the keyboard to the text
+			const clicked = kind === "click" ? await input.windowAtPointer?.() : null;
+			if (kind === "click" && !clicked) await pause(FOCUS_MS, undefined, { ref: false });
+			press.window = clicked ?? (await input.activeWindow())?.id;
 		};
 		if (!press.isHarmless) find().catch(() => {}); // then it counts everywhere
 	}

@@ -189,6 +189,14 @@ test("a click counts where it went, not where the keyboard was before", async ()
 	await until(async () => (await shell.input.activeWindow())?.id === id);
 	await manager.pasteText("zwei");
 	await expect.poll(field.read).toBe("zweieins");
+
+	const { program } = await openTextWindow();
+	await machine.run("wmctrl", "-r", ":ACTIVE:", "-e", "0,700,500,500,300");
+	await machine.run("xdotool", "mousemove", "900", "600", "click", "1");
+	program.kill(); // as by its own button
+	await until(async () => (await shell.input.activeWindow())?.id === id);
+	await manager.pasteText("drei");
+	await expect.poll(field.read).toBe("zwei dreieins");
 });
 
 test("a text that nobody takes stays on the clipboard, and holds up the next one only briefly", async () => {

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Extensions, XEvent } from "x11";
+import type { Extensions, PointerState, XEvent } from "x11";
 import type { ForeignWindow, Press, Remover, ShellInput } from "#types/shell.ts";
 import { EventMask, type XConnection } from "./connection.ts";
 import type { ScreenLock } from "./screenLock.ts";
@@ -131,6 +131,21 @@ export class X11Input implements ShellInput {
 			stopListening();
 			if (connection.isOpen) select(0);
 		};
+	}
+
+	async windowAtPointer(): Promise<number | null> {
+		const { connection } = this;
+		const pointer = connection.ask<PointerState>((done) => connection.x.QueryPointer(connection.root, done));
+		const programs = new Set(await connection.readNumbers(connection.root, "_NET_CLIENT_LIST"));
+		const childrenOf = async (window: number) =>
+			(await connection.ask<{ children: number[] }>((done) => connection.x.QueryTree(window, done))).children;
+		// The window manager puts it into one or two frames
+		for (let layer = [(await pointer).child], depth = 0; depth < 3 && layer[0]; depth++) {
+			const found = layer.find((window) => programs.has(window));
+			if (found) return found;
+			layer = (await Promise.all(layer.map(childrenOf))).flat();
+		}
+		return null;
 	}
 
 	onClosed(window: number, run: () => void): Remover {

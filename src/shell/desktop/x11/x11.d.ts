@@ -89,6 +89,8 @@ declare module "x11" {
 		stackMode?: number;
 	}
 	export interface PointerState {
+		/** Right below the window that was asked about. */
+		child: number;
 		rootX: number;
 		rootY: number;
 		keyMask: number;
