@@ -56,6 +56,8 @@ export const transcriptions = domain({
 			) => { success: true; transcription: TranscriptionItem | null }
 		>(),
 	),
+	/** Its words were pasted into this note's text: it goes with that note. */
+	tieTranscriptionToNote: request("db-tie-transcription-to-note", as<(id: number, noteId: number) => void>()),
 	getTranscriptions: request("db-get-transcriptions", as<(limit?: number) => TranscriptionItem[]>()),
 	getTranscriptionById: request("get-transcription-by-id", as<(id: number) => TranscriptionItem | null>()),
 	updateTranscriptionText: request(

@@ -68,6 +68,14 @@ test("what names a note goes with it", () => {
 	expect(store.getState().notifications.map(({ title }) => title)).toEqual(["note undefined", "note 2"]);
 });
 
+test("what was said goes with all sound", () => {
+	const { store, addNotification, forgetSpoken } = open();
+	for (const about of [{ text: "Words" }, { transcriptionId: 1 }, { noteId: 1 }])
+		addNotification({ ...error(Object.keys(about).join()), ...about });
+	forgetSpoken();
+	expect(store.getState().notifications.map(({ title }) => title)).toEqual(["noteId"]);
+});
+
 test("a full storage fails nobody who has something to tell", () => {
 	const { store, addNotification } = open();
 	const setItem = vi.spyOn(localStorage, "setItem").mockImplementation(() => {

@@ -62,6 +62,11 @@ export function createNotificationStore(now: () => number = Date.now) {
 		}
 		return { notifications };
 	};
+	const forget = (isGone: (entry: InAppNotification) => boolean) => {
+		const notifications = read();
+		const others = notifications.filter((entry) => !isGone(entry));
+		if (others.length < notifications.length) setState(keep(others));
+	};
 	return {
 		store,
 		addNotification: (entry: Omit<InAppNotification, "id" | "timestamp">) => {
@@ -72,16 +77,15 @@ export function createNotificationStore(now: () => number = Date.now) {
 			return id;
 		},
 		dismissNotification: (id: string) => setState(keep(read().filter((entry) => entry.id !== id))),
-		forgetNote: (noteId: number) => {
-			const notifications = read();
-			const others = notifications.filter((entry) => entry.noteId !== noteId);
-			if (others.length < notifications.length) setState(keep(others));
-		},
+		forgetNote: (noteId: number) => forget((entry) => entry.noteId === noteId),
+		/** No sound is left that could be tried again, nor are the words of dictations. */
+		forgetSpoken: () => forget(({ text, transcriptionId }) => (text ?? transcriptionId) !== undefined),
 		markAllRead: () => setState({ notifications: read(), unreadCount: 0 }),
 		clearAll: () => setState({ ...keep([]), unreadCount: 0 }),
 	};
 }
 
 const notices = createNotificationStore();
-export const { addNotification, dismissNotification, forgetNote, markAllRead, clearAll } = notices;
+export const { addNotification, dismissNotification, forgetNote, forgetSpoken, markAllRead, clearAll } =
+	notices;
 export const useNotifications = (): NotificationState => useStore(notices.store);

@@ -12,6 +12,7 @@ export interface TranscriptionsNeeds {
 export const transcriptionsHandlers = ({ databaseManager: store, recordingChanges }: TranscriptionsNeeds) =>
 	({
 		getTranscriptions: store.getTranscriptions,
+		tieTranscriptionToNote: store.tieTranscriptionToNote,
 		getTranscriptionById: store.getTranscriptionById,
 		hasLocalData: store.hasLocalData,
 

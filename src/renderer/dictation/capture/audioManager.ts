@@ -414,7 +414,12 @@ export class AudioManager implements RouteNeeds {
 	/** Answers null when no key could be pressed; the owner has heard of it then. */
 	async safePaste(capture: Capture, text: string, options: PasteOptions = {}): Promise<PasteOutcome | null> {
 		try {
-			return await this.bridge.pasteText(text, { ...options, place: await capture.place });
+			const place = await capture.place;
+			const outcome = await this.bridge.pasteText(text, { ...options, place });
+			const noteId = Number(/^(?:title )?(\d+)$/.exec(String(place?.noteId))?.[1]);
+			if (outcome === "pasted" && noteId)
+				inBackground(logger, "Tying a dictation to its note", this.rows.tieToNote(capture, noteId));
+			return outcome;
 		} catch (error) {
 			this.callbacks.onError?.(pasteError(errorMessage(error)), capture);
 			return null;

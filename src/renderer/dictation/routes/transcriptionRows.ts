@@ -6,7 +6,11 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 type RowsBridge = Pick<
 	AppBridge,
-	"createPendingTranscription" | "finalizeTranscription" | "saveTranscription" | "deleteTranscription"
+	| "createPendingTranscription"
+	| "finalizeTranscription"
+	| "saveTranscription"
+	| "tieTranscriptionToNote"
+	| "deleteTranscription"
 >;
 /** A disk is full for a while. */
 const AGAIN_MS = 10_000;
@@ -66,6 +70,12 @@ export class TranscriptionRows {
 		}
 		if (!row?.isClosed || !row.hasAudio) this.onWaiting(this._writeLater(capture, outcome, write));
 		return row?.hasAudio ? row.id : null;
+	}
+
+	/** Its words were pasted into this note. */
+	async tieToNote(capture: Capture, noteId: number): Promise<void> {
+		const row = await capture.row;
+		if (row) await this.bridge.tieTranscriptionToNote(row.id, noteId);
 	}
 
 	/** Nothing stays of it. */

@@ -5,9 +5,11 @@ import { useTranscriptSpeakerActions } from "#renderer/notes/useTranscriptSpeake
 import { classes } from "#renderer/ui/classes.ts";
 import { useKeptFocus } from "#renderer/ui/List.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { TranscriptionItem } from "#types/store.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Person } from "#utils/transcript/findNames.ts";
+import { withRecordingIds } from "#utils/transcript/noteTranscript.ts";
 import { SpeakerSelectionBar } from "./SpeakerSelectionBar.tsx";
 import {
 	TranscriptConversationView,
@@ -17,7 +19,7 @@ import type { NoteLines } from "./useNoteLines.ts";
 
 type ViewProps = Pick<
 	TranscriptConversationViewProps,
-	"live" | "recordings" | "runningSince" | "onSeekToElapsed" | "followsEnd" | "startsAtEnd" | "end"
+	"live" | "runningSince" | "onSeekToElapsed" | "followsEnd" | "startsAtEnd" | "end"
 >;
 interface EditableTranscriptProps extends ViewProps {
 	noteId: number;
@@ -25,16 +27,28 @@ interface EditableTranscriptProps extends ViewProps {
 	note: NoteLines;
 	/** Those to be seen. */
 	shown: readonly TranscriptSegment[];
+	/** Those that the lines come from. */
+	recordings?: readonly TranscriptionItem[];
 	attendees?: readonly Person[];
 	className?: string;
 	/** The room around the lines, which scrolls along. On their left it is at least 1.5 rem wide, for what selects them. */
 	listClassName: string;
 }
 const nobody: readonly Person[] = [];
+const none: readonly TranscriptionItem[] = [];
 
 /** Lines whose speakers can be named, and that can be deleted. It needs a height of its own. */
 export function EditableTranscript(props: EditableTranscriptProps) {
-	const { noteId, note, shown, attendees = nobody, className, listClassName, ...view } = props;
+	const {
+		noteId,
+		note,
+		shown,
+		recordings = none,
+		attendees = nobody,
+		className,
+		listClassName,
+		...view
+	} = props;
 	const { t } = useTranslation();
 	const { toast } = useToast();
 	const speakers = useTranscriptSpeakerActions({ noteId, segments: note.lines, persistSegments: note.save });
@@ -50,6 +64,14 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 			logger.warn("A transcript could not be changed", { error: errorMessage(error) }, "notes");
 			toast({ title: t("notes.editor.saveFailed"), variant: "destructive" });
 		}
+	};
+	const hasSound = () => {
+		const sounds = new Set<number | undefined>(
+			recordings.flatMap(({ id, has_audio }) => (has_audio ? id : [])),
+		);
+		return withRecordingIds(note.lines, recordings).some(
+			({ id, transcriptionId }) => selectedSegmentIds.has(id) && sounds.has(transcriptionId),
+		);
 	};
 	const frame = useRef<HTMLDivElement>(null);
 	const keepFocus = useKeptFocus(frame);
@@ -70,6 +92,7 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 			<TranscriptConversationView
 				{...view}
 				segments={shown}
+				recordings={recordings}
 				people={people}
 				speakerMappings={speakers.speakerMappings}
 				selectedSegmentIds={selectedSegmentIds}
@@ -82,6 +105,7 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 			{selectedSegmentIds.size > 0 && (
 				<SpeakerSelectionBar
 					count={selectedSegmentIds.size}
+					hasSound={hasSound()}
 					people={people}
 					onClear={speakers.handleClearSelection}
 					onAssignName={(name) => void save(speakers.handleBulkAssignName(name))}

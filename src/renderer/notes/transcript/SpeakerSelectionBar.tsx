@@ -4,10 +4,13 @@ import { useTranslation } from "react-i18next";
 import { Button } from "#renderer/ui/Button.tsx";
 import { FloatingBar } from "#renderer/ui/FloatingBar.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { type People, SpeakerNamePicker } from "./SpeakerNamePicker.tsx";
 
 interface SpeakerSelectionBarProps {
 	count: number;
+	/** Where their words can still be heard. */
+	hasSound: boolean;
 	people: People;
 	onClear: () => void;
 	onAssignName: (name: string) => void;
@@ -15,16 +18,17 @@ interface SpeakerSelectionBarProps {
 }
 /** What can be done with the selected lines. */
 export function SpeakerSelectionBar(props: SpeakerSelectionBarProps) {
-	const { count, people, onClear, onAssignName, onDeleteSelected } = props;
+	const { count, hasSound, people, onClear, onAssignName, onDeleteSelected } = props;
 	const { t } = useTranslation();
 	/** The number of lines that were asked about: with another one it is another question. Null once the answer was no. */
 	const [askedAbout, setAskedAbout] = useState<number | null>();
 	if (askedAbout === count) {
+		const question = t("notes.speaker.deleteLinesConfirm", { count });
 		return (
 			<FloatingBar
 				isQuestion
 				className="mx-auto my-2 w-fit"
-				label={t("notes.speaker.deleteLinesConfirm", { count })}
+				label={hasSound ? joinSentences(question, t("notes.speaker.soundKept")) : question}
 			>
 				<Button size="sm" autoFocus onClick={() => setAskedAbout(null)}>
 					{t("notes.speaker.cancel")}

@@ -73,7 +73,7 @@ test("all audio is deleted after a yes only, and what resists is told", async ()
 	expect([dialog(), says("No audio files stored"), find("Clear All Audio")?.disabled]).toEqual([
 		undefined,
 		true,
-		true,
+		false, // words without sound can go as well
 	]);
 });
 

@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { usePlatformCapabilities } from "#renderer/app/platform.ts";
+import { forgetSpoken } from "#renderer/notices/notificationStore.ts";
 import { PermissionList } from "#renderer/onboarding/permissions/PermissionList.tsx";
 import { usePermissions } from "#renderer/onboarding/permissions/usePermissions.ts";
 import { useSystemAudioPermission } from "#renderer/onboarding/permissions/useSystemAudioPermission.ts";
@@ -97,6 +98,7 @@ function StorageUsage() {
 
 	const clear = async () => {
 		await settle(bridge.deleteAllAudio()); // how it went is seen by what is left
+		forgetSpoken();
 		const left = await read().catch(() => null);
 		if (left === 0)
 			toast({
@@ -129,13 +131,7 @@ function StorageUsage() {
 					: t("settingsPage.privacy.audioStorageEmpty")
 			}
 		>
-			<Button
-				size="sm"
-				look="outline-danger"
-				disabled={fileCount === 0}
-				isBusy={running.includes("clearAudio")}
-				onClick={ask}
-			>
+			<Button size="sm" look="outline-danger" isBusy={running.includes("clearAudio")} onClick={ask}>
 				{t("settingsPage.privacy.clearAllAudio")}
 			</Button>
 		</SettingRow>
