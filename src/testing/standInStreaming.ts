@@ -1,12 +1,17 @@
 import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
+import { type LiveSession, refuseLive } from "./services/speechRules.ts";
 
 /** How each service says the same things. */
 const DIALECTS = {
 	"openai-realtime": {
 		greet: () => ({ type: "session.created" }),
-		answerTo: (type: string) => (type === "session.update" ? [{ type: "session.updated" }] : []),
+		answerTo: (type: string, session?: LiveSession) => {
+			if (type !== "session.update" || !session) return [];
+			const message = refuseLive(session);
+			return [message ? { type: "error", error: { message } } : { type: "session.updated" }];
+		},
 		partial: (turn: number, delta: string) => ({
 			type: "conversation.item.input_audio_transcription.delta",
 			item_id: `item-${turn}`,
@@ -64,7 +69,7 @@ export interface StreamingFaults {
 interface SentMessage {
 	type: string;
 	audio?: string;
-	session?: { audio: { input: { transcription: object } } };
+	session?: LiveSession;
 }
 export interface HeardSession {
 	request: IncomingMessage;
@@ -136,7 +141,7 @@ export async function startStandInStreaming(dialect: Dialect) {
 			if (isToldOfTurns && type === speech.ending) return void endTurn(session, frames);
 			session.messages.push(type);
 			session.transcription ??= wanted?.audio.input.transcription;
-			for (const answer of speech.answerTo(type)) say(answer);
+			for (const answer of speech.answerTo(type, wanted)) say(answer);
 			if (type === speech.ending) setTimeout(() => finish(session), stand.faults.thinksMs ?? 0);
 		});
 	};

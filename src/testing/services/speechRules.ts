@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { SentForm, SpeechAnswer } from "#testing/speechServer.ts";
 
 /** What a service or server takes, as its makers publish it. */
@@ -140,10 +141,34 @@ function cut(answer: SpeechAnswer, tokens = Number.POSITIVE_INFINITY): SpeechAns
 /** A stand-in that takes what the real one takes. `answer` is what it has heard. */
 export const answerAs =
 	(service: SpeechService, answer: (sent: SentForm, count: number) => SpeechAnswer | Promise<SpeechAnswer>) =>
-	async (sent: SentForm, count: number): Promise<SpeechAnswer> => {
+	async (sent: SentForm, count = 1): Promise<SpeechAnswer> => {
 		if (service === "openrouter") return findChatRefusal(sent) ?? answer(sent, count);
 		const rule: SpeechRule = RULES[service];
 		const said = findRefusal(rule, sent) ?? (await answer(sent, count));
 		const model = Object.fromEntries(sent.fields).model ?? "";
 		return { server: rule.server, ...cut(said, rule.models[model]?.answerTokens) };
 	};
+
+export interface LiveSession {
+	type: string;
+	audio: { input: { format: object; transcription: { model: string }; turn_detection?: object | null } };
+}
+// openai 7.79.0, `RealtimeTranscriptionSessionCreateRequest`, and OpenAI's guide "Realtime transcription" (December 2026)
+const LIVE_HINTS: Record<string, string[]> = {
+	"gpt-4o-mini-transcribe": ["language", "prompt"],
+	"gpt-4o-transcribe": ["language", "prompt"],
+	"gpt-live-transcribe": ["languages", "keywords"],
+};
+/** Why OpenAI doesn't listen live to such a session; undefined when it does. */
+export function refuseLive({ type, audio }: LiveSession): string | undefined {
+	const { format, transcription, turn_detection } = audio.input;
+	const { model, ...hints } = transcription;
+	const known = LIVE_HINTS[model];
+	if (type !== "transcription") return `Invalid value: '${type}'`;
+	if (!isDeepStrictEqual(format, { type: "audio/pcm", rate: 24_000 })) return "Unsupported format";
+	if (!known) return `The model '${model}' does not exist`;
+	const other = Object.keys(hints).find((name) => !known.includes(name));
+	if (other) return `Unknown parameter: '${other}'`;
+	if (model.startsWith("gpt-live") && turn_detection !== null) return "Turn detection is not supported";
+	return undefined;
+}
