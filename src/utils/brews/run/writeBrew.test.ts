@@ -30,6 +30,17 @@ test.each([
 	},
 );
 
+test("an hour's talk is summarised in the small window that a server turns out to have", async () => {
+	let calls = 0;
+	const callModel = async () => {
+		if (calls++ === 0) throw new Error("exceeds the available context size (4102 tokens)");
+		return "short";
+	};
+	const hour = { contextTokens: 32_768, rawContent: lines(450) };
+	expect(await writeBrew("m", { ...order, ...hour, callModel })).toMatchObject({ ok: true, text: "short" });
+	expect(calls).toBeGreaterThan(9);
+});
+
 test("pictures that stand in a note as letters leave the room to its words", async () => {
 	const asked: string[] = [];
 	const callModel = async (text: string) => `${asked.push(text)} part`;

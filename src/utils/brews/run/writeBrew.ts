@@ -4,6 +4,7 @@ import type { BrewMaterial } from "#utils/brews/input/buildVeskTaskInput.ts";
 import {
 	type ChunkPlan,
 	type ChunkRefusal,
+	MAX_BREW_CHUNKS,
 	planVeskTaskChunks,
 } from "#utils/brews/input/planVeskTaskChunks.ts";
 import {
@@ -30,6 +31,8 @@ import { type RunOptions, type RunResult, runChunkedVeskTask } from "./runChunke
 
 /** Of the budget, after a model found the first plan too long. */
 const SECOND_TRY_FRACTION = 0.6;
+/** An hour's talk takes nine parts in the window that servers at home have unless told otherwise. */
+const MOST_SMALL_CHUNKS = 16;
 
 export interface BrewOrder
 	extends Omit<BrewMaterial, "brewCharCap" | "brewFullCount">,
@@ -70,7 +73,14 @@ export async function writeBrew(model: string, order: BrewOrder): Promise<Writte
 
 	const tryWith = async (inputBudgetTokens: number, contextTokens: number): Promise<WrittenBrew> => {
 		const { transcriptBlock } = order;
-		const plan = planVeskTaskChunks({ rawContent, transcriptBlock, ...context, inputBudgetTokens });
+		const maxChunks = contextTokens < known ? MOST_SMALL_CHUNKS : MAX_BREW_CHUNKS;
+		const plan = planVeskTaskChunks({
+			rawContent,
+			transcriptBlock,
+			...context,
+			inputBudgetTokens,
+			maxChunks,
+		});
 		order.onPlan?.(plan, inputBudgetTokens < budget);
 		if (!plan.ok) return { ...plan, ...explain(plan, { model, actionPrompt, contextTokens }) };
 		const run = await runChunkedVeskTask({
