@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import {
+	addBrewText,
 	appendBrewChipMarkdown,
 	findBrewChipsInContent,
 	formatBrewChipMarkdown,
@@ -36,6 +37,16 @@ test.each([
 	["the chip of a number that begins alike", "[brew:123|a|b]", `[brew:123|a|b]\n\n${token}\n`],
 ])("appended to %s", (_case, content, expected) => {
 	expect(appendBrewChipMarkdown(content, chip)).toBe(expected);
+});
+
+test.each([
+	["its chip", `A\n\n${token}\n\nB\n`, "A\n\n## Plan\n\nB\n"],
+	["its chip, beside that of another", `[brew:1|Plan|a]\n\n${token}`, "[brew:1|Plan|a]\n\n## Plan"],
+	["nothing", "A", "A\n\n## Plan"],
+	["itself", "## Plan\n\nB", "## Plan\n\nB"],
+	["an empty note", "", "## Plan"],
+])("the summary's own text in place of %s", (_case, content, expected) => {
+	expect(addBrewText(content, 12, "## Plan")).toBe(expected);
 });
 
 test("taken out of a body and of a model's answer", () => {

@@ -43,6 +43,15 @@ export function appendBrewChipMarkdown(content: string | null | undefined, chip:
 	return `${body}${body && "\n\n"}${formatBrewChipMarkdown(chip)}\n`;
 }
 
+/** A summary's words as text of the note. They take its chip's place: a file would have them twice. */
+export function addBrewText(content: string, brewId: number, text: string): string {
+	if (content.includes(text)) return content; // a double click
+	const lines = content.split("\n");
+	const chip = lines.findIndex((line) => parseBrewChipToken(line)?.brewId === brewId);
+	if (chip >= 0) return lines.toSpliced(chip, 1, text).join("\n");
+	return content.trim() ? `${content}\n\n${text}` : text;
+}
+
 /** The body as models and hashes see it. */
 export const stripBrewChipsFromContent = (content: string | null | undefined): string =>
 	(content ?? "")

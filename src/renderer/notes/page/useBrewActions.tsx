@@ -10,6 +10,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useRecordingTime } from "#renderer/ui/useRecordingTime.ts";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
+import { addBrewText } from "#utils/brews/brewChipMarkdown.ts";
 import { prepareBrewForNoteBody } from "#utils/brews/brewOutputSafety.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { headingText } from "#utils/notes/headingText.ts";
@@ -45,10 +46,7 @@ export function useBrewActions({ id: noteId }: Pick<NoteItem, "id">) {
 		inBackground(logger, "Adding a summary to its note", async () => {
 			const { text, changes } = prepareBrewForNoteBody(brew.content);
 			const block = `## ${titleOf(brew)}\n\n${text}`;
-			const add = ({ content }: NoteItem) => {
-				if (content.endsWith(block)) return {}; // a double click
-				return { content: content.trim() ? `${content}\n\n${block}` : block };
-			};
+			const add = ({ content }: NoteItem) => ({ content: addBrewText(content, brew.id, block) });
 			await changeNote(noteId, add, { isEdit: true });
 			toast({ title: t("notes.brews.addedToNotes"), duration: NOTICE_MS });
 			tellIfAdjusted(changes);
