@@ -1,5 +1,9 @@
 import { InputRule } from "@tiptap/core";
 import type { MarkType } from "@tiptap/pm/model";
+import { editDistance } from "#utils/lib/editDistance.ts";
+
+/** In letters. */
+const MOST_CORRECTED = 2;
 
 /**
  * Marks the words between two signs as they are typed, but only where Markdown would, and no patterns: the stars of
@@ -16,11 +20,13 @@ export function emphasisRule(sign: string, type: MarkType): InputRule {
 	const [typedSigns, pattern] = [new RegExp(`${marked}$`), new RegExp(`${marked}${next}$`)];
 	let typed = "";
 	return new InputRule({
-		/** Pasted signs are code: the letter behind them marks only what somebody has typed. */
+		/** Pasted signs are code: the letter behind them marks only what somebody has typed, and may have put right since. */
 		find(text) {
 			typed = typedSigns.exec(text)?.[0] ?? typed;
 			const match = pattern.exec(text);
-			if (!match || !typed || !match[0].startsWith(typed)) return null;
+			const found = match?.[0].slice(0, next ? -1 : undefined) ?? "";
+			if (!match || !typed || editDistance(typed, found) > MOST_CORRECTED) return null;
+			typed = "";
 			return { index: match.index, text: match[0], replaceWith: match[1] };
 		},
 		handler({ state: { tr }, range: { from }, match: [, found = ""] }) {

@@ -555,6 +555,16 @@ test("a blank behind pasted code leaves its signs, and marks what was typed", ()
 	expect(read()).toBe("print(a), \\_\\_name\\_\\_ and *soft* ");
 });
 
+test("a word is marked though somebody has put it right between its signs", () => {
+	const { find, type, read } = openEditor("");
+	type("__bld__");
+	find("__b");
+	type("o");
+	find("__bold__");
+	type(" ");
+	expect(read()).toBe("**bold** ");
+});
+
 test("whoever pastes an address over words writes on behind their link", () => {
 	const { editor, find, type, read } = openEditor("At the station on Monday.");
 	find("station", true);
