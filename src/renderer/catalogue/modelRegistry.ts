@@ -76,7 +76,10 @@ export class ModelRegistry {
 	// ---- models of services
 
 	getCloudProviders(): CloudProviderData[] {
-		return this.cloudProviders;
+		return this.cloudProviders.map((provider) => ({
+			...provider,
+			models: provider.models.filter((model) => !hasEnded(model)),
+		}));
 	}
 	getEnterpriseProviders(): typeof builtInCatalogue.enterpriseProviders {
 		return builtInCatalogue.enterpriseProviders;
@@ -115,17 +118,14 @@ export class ModelRegistry {
 	}
 
 	private _listReasoningProviders(): Record<string, ReasoningProvider> {
-		const services = [...this.cloudProviders, ...builtInCatalogue.enterpriseProviders];
+		const services = [...this.getCloudProviders(), ...builtInCatalogue.enterpriseProviders];
 		const local = this.getAllModels().map((model) => ({
 			...describe(model),
 			description: [model.description, model.size && `(${model.size})`].filter(Boolean).join(" "),
 		}));
 		return {
 			...Object.fromEntries(
-				services.map(({ id, name, models }) => {
-					const offered = models.filter((model) => !hasEnded(model));
-					return [id, { name, models: offered.map(describe) }];
-				}),
+				services.map(({ id, name, models }) => [id, { name, models: models.map(describe) }]),
 			),
 			local: { name: "Local AI", models: local },
 		};

@@ -18,6 +18,7 @@ await openTestWindow({
 	getGroqKey: key,
 	getOpenRouterKey: key,
 });
+const { modelRegistry } = await import("#renderer/catalogue/modelRegistry.ts");
 const { createLanguageModelStep } = await import("./languageModelStep.ts");
 const models = await startStreamingModels(() => ({ text: ["Yes."] }));
 models.takeRequestsOf(window);
@@ -26,13 +27,15 @@ beforeEach(() => {
 	models.asked.length = 0;
 });
 
-const all = builtInCatalogue.cloudProviders.flatMap(({ id, models }) =>
-	models.map((model) => [id as ProviderId, model.id] as const),
-);
-const offered = all.filter(([provider, model]) => lastingModel(provider, model) === model);
+const listModels = (providers: typeof builtInCatalogue.cloudProviders) =>
+	providers.flatMap(({ id, models }) => models.map((model) => [id as ProviderId, model.id] as const));
+const offered = listModels(modelRegistry.getCloudProviders());
 
 test("whoever has ended has a successor that is there", () => {
-	const successors = all.map(([provider, model]) => [provider, lastingModel(provider, model)]);
+	const successors = listModels(builtInCatalogue.cloudProviders).map(([provider, model]) => [
+		provider,
+		lastingModel(provider, model),
+	]);
 	expect(offered).toEqual(expect.arrayContaining(successors));
 });
 
