@@ -61,8 +61,6 @@ export interface NoteFormattingPreferences
 	extends TextChoice,
 		Omit<EnterpriseConfig, "bedrockAccessKeyId" | "bedrockSecretAccessKey" | "bedrockSessionToken"> {
 	disableThinking?: boolean;
-	/** How a server in the network is asked not to think: "openai-compatible", or as Ollama is. */
-	remoteReasoningType?: string;
 	customDictionary?: string[];
 	uiLanguage?: string;
 	autoGenerateNoteTitle?: boolean;
