@@ -410,13 +410,12 @@ test("whoever leaves out the beginning of a long question is asked shorter ones,
 	}
 	expect(models.asked.at(-1)?.heard).toContain("Gamma is on Monday.");
 });
-test("an own server needn't say why an answer ends", async () => {
-	useSettingsStore.setState({
-		textAgentProvider: "custom",
-		textAgentCloudBaseUrl: "http://192.168.1.5:9000",
-	});
+test("an own server needs no name of a model, and needn't say why an answer ends", async () => {
+	const ownServer = { textAgentMode: "self-hosted", textAgentRemoteUrl: "http://192.168.1.5:9000" } as const;
+	useSettingsStore.setState({ ...ownServer, textAgentModel: "" });
 	answer = () => ({ sends: { choices: [{ index: 0, delta: { content: "All of it." } }] } });
 	expect((await askNotes("Why?")).content).toBe("All of it.");
+	expect(models.asked[0]?.body).not.toHaveProperty("model");
 });
 test.each([
 	["gpt-5.2", "max_completion_tokens"],
