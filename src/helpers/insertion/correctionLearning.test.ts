@@ -94,6 +94,22 @@ test("a note tells what became of the last text only, and nothing more once its 
 	expect(tell()).toEqual(["Cardamom"]);
 });
 
+test("another text in the same field ends it, and so does data retention that is off", () => {
+	const { learning, store, edit, stopMonitoring } = startLearning();
+	const write = (value: string) => {
+		edit(value);
+		vi.advanceTimersByTime(1500);
+		return store.getDictionary();
+	};
+	store.setKeptSettings({ ...store.getKeptSettings(), dataRetentionEnabled: false });
+	expect(write("buy some turmeric now")).toEqual(["Cardamom"]);
+	store.setKeptSettings({ ...store.getKeptSettings(), dataRetentionEnabled: true });
+	learning.expectText("buy some tumeric now", null);
+	stopMonitoring.mockClear();
+	expect(write("sell some turmeric later")).toEqual(["Cardamom"]);
+	expect(stopMonitoring).toHaveBeenCalledOnce();
+});
+
 test("a dictionary that can't be read is not replaced", () => {
 	const { learning, store, told, edit } = startLearning();
 	const read = vi.spyOn(store, "getDictionary").mockImplementation(() => {

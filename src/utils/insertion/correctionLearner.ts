@@ -7,6 +7,8 @@ const LEAST_FOUND = 0.3;
 const MOST_CHANGED = 0.5;
 /** Of a word's letters: beyond it, another word was wanted. */
 const MOST_DIFFERENT = 0.65;
+/** The same where already the first letter is another one, as in "Friday" for "Monday". */
+const MOST_DIFFERENT_START = 0.4;
 const SHORTEST_WORD = 3;
 /** Comparing texts of many pages would hold everything else up, for one word. */
 const MOST_COMPARISONS = 4_000_000;
@@ -69,25 +71,45 @@ function findSubstitutions(before: readonly Word[], after: readonly Word[]): [wa
 	return substitutions;
 }
 
-/** The words that the user has put right in a text that was just pasted, and that the dictionary lacks. */
+/** What was changed of the pasted text. Null: the field holds another one. */
+function findChanges(pasted: string, field: string): [was: Word, is: Word][] | null {
+	const before = splitWords(pasted);
+	const after = findEdited(pasted, before, field);
+	if (!after) return [];
+	if (before.length * after.length > MOST_COMPARISONS) return null;
+	const changes = findSubstitutions(before, after);
+	return changes.length > MOST_CHANGED * before.length ? null : changes;
+}
+
+/** Doses and dates are others the next time, and models would be told to spell them so. */
+const isNumber = (word: string): boolean => !/^\P{N}*\p{L}/u.test(word);
+/** "Letters" for "letter" is a change of mind, and half of a word has just been begun. */
+function isOtherWord({ key: was }: Word, { key: is }: Word): boolean {
+	if (was.startsWith(is) || is.startsWith(was)) return true;
+	const difference = editDistance(was, is) / Math.max(was.length, is.length);
+	return difference > (was[0] === is[0] ? MOST_DIFFERENT : MOST_DIFFERENT_START);
+}
+
+/**
+ * The word that the user has put right in a text that was pasted, if the dictionary lacks it. `former` is what the field held
+ * the last time: people change one place after the other. Null: something else has come into the field, of which nothing is
+ * to be learned.
+ */
 export function extractCorrections(
 	pasted: string,
 	field: string,
-	dictionary: readonly string[] | null | undefined,
-): string[] {
-	if (!pasted || !field || pasted === field) return [];
-	const before = splitWords(pasted);
-	const after = findEdited(pasted, before, field);
-	if (!after || before.length * after.length > MOST_COMPARISONS) return [];
-	const substitutions = findSubstitutions(before, after);
-	if (substitutions.length > MOST_CHANGED * before.length) return [];
-	const known = new Set((Array.isArray(dictionary) ? dictionary : []).map((word) => word.toLowerCase()));
-	const isLearned = ([was, is]: [Word, Word]): boolean => {
-		if (known.has(is.key) || is.text.length < SHORTEST_WORD) return false;
-		const difference = editDistance(was.key, is.key) / Math.max(was.key.length, is.key.length);
-		if (difference > MOST_DIFFERENT) return false;
-		known.add(is.key);
-		return true;
-	};
-	return substitutions.filter(isLearned).map(([, is]) => is.text);
+	dictionary: readonly string[],
+	former = pasted,
+): string[] | null {
+	if (!pasted || !field || former === field) return [];
+	const known = new Set((findChanges(pasted, former) ?? []).map(([was, is]) => `${was.key} ${is.key}`));
+	const changes = findChanges(pasted, field)?.filter(([was, is]) => !known.has(`${was.key} ${is.key}`));
+	if (!changes || changes.length > 1) return null;
+	const [change] = changes;
+	if (!change) return [];
+	const [was, is] = change;
+	const isKnown = dictionary.some((word) => word.toLowerCase() === is.key);
+	const isLearned =
+		!isKnown && is.text.length >= SHORTEST_WORD && !isNumber(is.text) && !isOtherWord(was, is);
+	return isLearned ? [is.text] : [];
 }

@@ -37,6 +37,7 @@ test("a new file: tables, folders, VeskTasks, markers", () => {
 	expect(query("SELECT key, value FROM app_meta WHERE value = 'done' ORDER BY key")).toEqual(
 		[
 			"contacts_calendar_harvest_purge_v1",
+			"dictionary_numbers_v1",
 			"note_brews_seen_backfill_v1",
 			"notes_auto_generate_brews_backfill_v1",
 			"transcriptions_struck_out_v1",
@@ -184,6 +185,16 @@ test.each([
 	store.db?.close();
 	const kept = left === null ? { text, raw_text: `${text} heard` } : { text: left, raw_text: left };
 	expect(openTestStore({ file }).store.getTranscriptionById(id)).toMatchObject(kept);
+});
+
+test("doses and dates leave the dictionary, words stay", () => {
+	const file = temporaryStoreFile();
+	const { store, query } = openTestStore({ file });
+	const words = ["Corvalen", "B12", "斎藤"];
+	store.setDictionary(["1.5", ...words, "150/90", "12.03.1965", "1-0-1"]);
+	query("DELETE FROM app_meta WHERE key = 'dictionary_numbers_v1'");
+	store.db?.close();
+	expect(openTestStore({ file }).store.getDictionary()).toEqual(words);
 });
 
 test("programs with an older SQLite, whose parser takes some fifteen calls inside each other, can read the file", () => {

@@ -58,6 +58,10 @@ const steps: Record<string, Step> = {
 	"recordings that an earlier version has summarised since": markReadElsewhere,
 	"words that were struck out of notes": (db, once) =>
 		once("transcriptions_struck_out_v1", () => forgetStruckOut(db)),
+	"doses and dates that were learned as words": (db, once) =>
+		once("dictionary_numbers_v1", () =>
+			db.exec("DELETE FROM custom_dictionary WHERE word NOT GLOB '*[^-0-9.,:;/ %+()]*'"),
+		),
 };
 
 /** Each step is one transaction, so a start that breaks off leaves whole steps behind, and the next one goes on. */
