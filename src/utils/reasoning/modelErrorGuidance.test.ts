@@ -18,6 +18,7 @@ test.each<[ModelErrorInput, string | undefined]>([
 	[{ code: "RATE_LIMITED", message: "API Error: 429 Slow down" }, "rateLimited"],
 	[{ code: "SERVER_ERROR", message: "request timed out" }, "overloaded"],
 	[{ status: 400, message: "This model's maximum context length is 8192 tokens" }, "contextOverflow"],
+	[{ message: "Request too large: Limit 8000. Upgrade at groq.com/settings/billing" }, "contextOverflow"],
 	[{ message: "The model m.gguf does not exist" }, undefined],
 	[{ message: "The model m does not exist" }, "modelNotFound"],
 	[{ message: 'API Error: 404 {"error":"model \'small\' not found"}' }, "modelNotFound"],

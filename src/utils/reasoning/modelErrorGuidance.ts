@@ -86,6 +86,8 @@ const KINDS: readonly [
 		() => false,
 		/api key (?:is )?(?:not configured|not set|missing|required)|missing api key|no api key|set your api key/i,
 	],
+	// Before the next one: some also say where to pay for more.
+	["contextOverflow", () => false, { test: isContextOverflowError }],
 	[
 		"quotaExceeded",
 		(status) => status === 402,
@@ -96,7 +98,6 @@ const KINDS: readonly [
 		() => false,
 		/not downloaded|model file (?:is )?(?:not found|missing)|please download|download it (?:first|from settings)/i,
 	],
-	["contextOverflow", () => false, { test: isContextOverflowError }],
 	[
 		"invalidKey",
 		(status) => status === 401 || status === 403,

@@ -8,6 +8,8 @@ const HOME_LIMIT_MS = 3_600_000;
 /** Who is told to come back later than this learns that at once. */
 const LONGEST_PAUSE_MS = 60_000;
 const TOO_MANY = 429;
+/** llama.cpp refuses questions until its model is there. */
+const LOADING_PAUSE_MS = 20_000;
 /** A server in between has given up waiting: the next answer would take as long. */
 const GATEWAY_TIMEOUT = 504;
 
@@ -68,6 +70,9 @@ export function retrying(isPatient: boolean, signal?: AbortSignal): RetryOptions
 			return (isBusy || (isPatient && status === TOO_MANY)) && pauseMs <= LONGEST_PAUSE_MS;
 		},
 		signal,
-		pauseOf: (error) => (isPatient && error instanceof ServerFailure ? error.pauseMs : 0),
+		pauseOf: (error) => {
+			if (!isPatient || !(error instanceof ServerFailure)) return 0;
+			return /loading model/i.test(error.message) ? LOADING_PAUSE_MS : error.pauseMs;
+		},
 	};
 }
