@@ -54,6 +54,8 @@ const dayRule = new InputRule({
 /** What items were called at first: above them a line may be added and go again. */
 const numbers = new WeakMap<Node, number>();
 
+const beginsLater = ({ type, attrs }: Node) => type.name === "orderedList" && attrs.start !== 1;
+
 /** Where a line goes from a list that begins with another number than 1, those behind it keep theirs, as words. */
 function keepNumbers(
 	changes: readonly Transaction[],
@@ -62,13 +64,15 @@ function keepNumbers(
 ) {
 	const map = (place: number, side: 1 | -1) =>
 		changes.reduce((at, { mapping }) => mapping.map(at, side), place);
+	const isSame = (block: Node, at: number) => doc.maybeChild(at)?.childCount === block.childCount;
+	if (before.children.every((block, at) => !beginsLater(block) || isSame(block, at))) return null;
 	const moved = new Map<number, number>();
 	const found = new Set<Node>();
 	let listEnd = 0;
 	for (const list of before.children) {
 		let end = listEnd + 1;
 		listEnd += list.nodeSize;
-		if (list.type.name !== "orderedList" || list.attrs.start === 1) continue;
+		if (!beginsLater(list)) continue;
 		for (const [index, item] of list.children.entries()) {
 			const wordsEnd = end + 1 + (item.firstChild?.nodeSize ?? 0) - 1;
 			end += item.nodeSize;
