@@ -51,6 +51,12 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 		inBackground(logger, "Reading the latest notes", async () => setLatest(await bridge.getNotes()));
 	}, []);
 
+	// A note may have been found by its summary, whose words nobody finds in its text
+	const isWritten = useMemo(() => {
+		const isFound = findsTyped(query);
+		return (note: ListedNote) => isFound(`${note.title}\n${stripBrewChipsFromContent(note.content)}`);
+	}, [query]);
+	const saidNotes = said.found;
 	const groups = useMemo(
 		() =>
 			groupByWorkspace(found ?? latest ?? [], workspaces).map(({ workspace, notes }) => ({
@@ -64,19 +70,18 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 					detail: toNotePreviewText(note.content).slice(0, PREVIEW_LENGTH),
 					end: ageOf(note.updated_at),
 					onChoose: (typedOn: string) => {
-						keepKeys(typedOn); // it belongs to the note
-						onNoteSelect(note.id, note.folder_id, false);
+						const isSpoken = !typedOn && !isWritten(note) && saidNotes?.some(({ id }) => id === note.id);
+						if (!isSpoken) keepKeys(typedOn); // it belongs to the note
+						onNoteSelect(note.id, note.folder_id, isSpoken === true);
 					},
 				})),
 			})),
-		[found, latest, workspaces, t, ageOf, onNoteSelect],
+		[found, latest, saidNotes, isWritten, workspaces, t, ageOf, onNoteSelect],
 	);
-	// A note may have been found by its summary, whose words nobody finds in its text
-	const isWritten = findsTyped(query);
-	const spoken = (said.found ?? [])
+	const spoken = (saidNotes ?? [])
 		.filter(({ id }) => {
 			const note = found?.find((one) => one.id === id);
-			return !note || !isWritten(`${note.title}\n${stripBrewChipsFromContent(note.content)}`);
+			return !note || !isWritten(note);
 		})
 		.map((note) => ({
 			id: `said-${note.id}`,
