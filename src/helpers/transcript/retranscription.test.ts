@@ -12,6 +12,7 @@ import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
+import { wavHeader } from "#utils/speech/wav.ts";
 import { byService, onThisComputer } from "#utils/speech/whoHears.ts";
 import { parseTranscriptSegments, serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { Retranscription } from "./retranscription.ts";
@@ -103,6 +104,44 @@ test("words that were heard before their dictation failed aren't heard again", a
 		transcription: { text: "what time is it", status: "completed" },
 	});
 	expect(whisper).not.toHaveBeenCalled();
+});
+
+test.each([
+	["a room", "mic", ["0 Ben: Hello.", "2000 You: Soup is cold.", "4000 You: Bye."]],
+	["a call, which it has kept", "system", ["0 Ben: Helo.", "3000 You: Bye."]],
+] as const)("what was said when is known again in %s", async (_case, source, expected) => {
+	path = join(temporaryFolder(), "1.wav");
+	const seconds = 5;
+	const sound = Int16Array.from({ length: seconds * 24_000 }, (_, at) => 9000 * Math.sin(at / 9));
+	writeFileSync(path, Buffer.concat([wavHeader(sound.byteLength, 24_000), Buffer.from(sound.buffer)]));
+	const { id: noteId } = store.saveNote("Talk", "").note;
+	const { id } = store.saveTranscription("Helo. Bye.", null, { noteId, timestamp: "2026-01-01 10:00:05" });
+	store.updateTranscriptionAudio(id, { hasAudio: true, audioDurationMs: seconds * 1000 });
+	const job = store.createTranscriptionJob({ transcriptionId: id, noteId, kind: "initial" });
+	store.updateTranscriptionJob(job.id, { status: "completed" });
+	const began = Date.parse("2026-01-01T10:00:00.999Z");
+	const spoken = { source, transcriptionId: id, speaker: "you" };
+	const names = { speakerName: "Ben" };
+	const lines = [
+		{ ...spoken, text: "Helo.", timestamp: began, ...names },
+		{ ...spoken, text: "Bye.", timestamp: began + (source === "mic" ? 2000 : 3000), source: "mic" as const },
+	];
+	store.updateNote(noteId, { transcript: serializeTranscriptSegments(lines) });
+	const segments = ["Hello.", "Soup is cold.", "Bye."].map((text, at) => ({
+		text,
+		start: 2 * at,
+		end: 2 * at + 1,
+	}));
+	whisper.mockResolvedValue({ success: true, text: "Hello. Soup is cold. Bye.", segments });
+	expect(await retranscription.retry(id, local)).toMatchObject({
+		success: true,
+		transcription: { text: "Hello. Soup is cold. Bye." },
+	});
+	const shown = parseTranscriptSegments(wordsOf(noteId)).map(
+		({ text, timestamp = 0, speakerName = "You" }) =>
+			`${Math.round((timestamp - began) / 10) * 10} ${speakerName}: ${text}`,
+	);
+	expect(shown).toEqual(expected);
 });
 
 test("the words in the note change along with the recording", async () => {

@@ -1,21 +1,32 @@
 import { statSync } from "node:fs";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { engineLabels } from "#helpers/meetings/capture/recordingRows.ts";
+import { MAX_WHISPER_CHUNK_SECONDS } from "#helpers/meetings/capture/sessionChunks.ts";
+import { DEFAULT_CHUNK_SECONDS, gapLine } from "#helpers/meetings/capture/transcribeRecording.ts";
+import { transcribeSession } from "#helpers/meetings/capture/transcribeSession.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
 import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import { chunkChoice, recogniseChunk } from "#helpers/speech/transcribeBatchChunk.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
 import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
-import type { RecordingWords } from "#types/transcript.ts";
+import type { RecordingWords, StoredSegment } from "#types/transcript.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
+import { insertByTime, recordedLine, segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
+import {
+	NO_SPEECH_CODE,
+	NO_SPEECH_MESSAGE,
+	normalizeProviderSttResult,
+} from "#utils/speech/normalizeSttResult.ts";
 import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
 import { whoHearsHere } from "#utils/speech/whoHears.ts";
+import { beginningOf } from "#utils/transcript/elapsed.ts";
 import { addLateWords, resolveNoteTranscriptExtraction } from "#utils/transcript/noteTranscript.ts";
 import {
 	hasTranscript,
@@ -38,6 +49,7 @@ import {
 const NO_AUDIO = "Audio file not found";
 /** Node reads no larger file at once. */
 const MAX_READ_BYTES = 2 ** 31 - 1;
+const WAV_HEADER_BYTES = 44;
 const scope = "audio-storage";
 
 interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
@@ -78,6 +90,8 @@ interface Heard extends Pick<SpeechAnswer, "provider" | "model" | "incomplete"> 
 	text: string;
 	/** Before a loop was cut off. */
 	uncutText?: string;
+	/** Where it was heard in pieces: what was said when. */
+	lines?: readonly StoredSegment[];
 }
 type TranscribeSides = (
 	job: TranscriptionJob,
@@ -157,6 +171,8 @@ export class Retranscription {
 		try {
 			const transcribeSides = this.findSides(id);
 			if (transcribeSides) return await transcribeSides(job, choice, signal);
+			const room = this._knownWords(job) ? null : this._findRoom(id);
+			if (room) return await this._hearRoom(job, room, choice, signal);
 			const audio = await this._readSound(id, signal);
 			if (!audio) return { success: false, error: NO_AUDIO };
 			const answer =
@@ -192,6 +208,60 @@ export class Retranscription {
 		}
 	}
 
+	/** The sound of a conversation that was recorded by microphone alone. */
+	private _findRoom(id: number): string | null {
+		const { databaseManager: store, audioStorageManager } = this.needs;
+		const path = audioStorageManager.getAudioPath(id);
+		const note = store.getNote(this._find(id)?.note_id ?? 0);
+		const hasOthers = parseTranscriptSegments(note?.transcript).some(
+			({ transcriptionId, source }) => transcriptionId === id && source === "system",
+		);
+		return path?.endsWith(".wav") && this._isConversation(id) && !hasOthers ? path : null;
+	}
+	/** Only captures of calls and rooms have such a job. */
+	private _isConversation(transcriptionId: number): boolean {
+		const jobs = this.needs.databaseManager.listTranscriptionJobs({ transcriptionId });
+		return jobs.some(({ kind }) => kind === "initial");
+	}
+	/** As the first time, so that the note still knows what was said when. */
+	private async _hearRoom(
+		job: TranscriptionJob,
+		path: string,
+		{ hearer, language, initialPrompt }: SpeechChoice,
+		signal: AbortSignal,
+	): Promise<JobResult> {
+		const id = job.transcription_id!;
+		const recording = this._find(id)!;
+		const choice = chunkChoice({ hearer, language, initialPrompt });
+		const work = { signal, context: "noteRecording", onOffline: this.queue.whenOffline(job) } as const;
+		const track = { source: "mic", path, start: WAV_HEADER_BYTES, bytes: statSync(path).size } as const;
+		const { segments, chunkErrors, lost } = await transcribeSession([track], {
+			startedAt: beginningOf(recording),
+			chunkSeconds: DEFAULT_CHUNK_SECONDS,
+			maxChunkSeconds: hearer.route === "whisper" ? MAX_WHISPER_CHUNK_SECONDS : undefined,
+			transcribeChunk: (wav) => recogniseChunk(wav, choice, work, this.needs),
+			onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
+			signal,
+		});
+		const before = this._find(id);
+		if (signal.aborted || !before) return { success: false, error: CANCELLED_MESSAGE };
+		const [error] = chunkErrors;
+		if (segments.length === 0)
+			throw error ? new Error(error) : Object.assign(new Error(NO_SPEECH_MESSAGE), { code: NO_SPEECH_CODE });
+		if (error && !hasMoreWords(segmentsToTranscript(segments), before.text))
+			return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
+		const gaps = lost.map(({ source, from }) => gapLine({ source, timestamp: from }));
+		const heard = insertByTime(segments, gaps);
+		const { provider, model } = engineLabels(hearer);
+		return this._store(id, job, {
+			text: segmentsToTranscript(heard),
+			lines: heard.map((line) => recordedLine({ ...line, transcriptionId: id })),
+			provider,
+			model: model ?? undefined,
+			incomplete: error === undefined ? undefined : true,
+		});
+	}
+
 	private async _readSound(id: number, signal: AbortSignal): Promise<Uint8Array | null> {
 		const { audioStorageManager, ffmpeg } = this.needs;
 		const path = audioStorageManager.getAudioPath(id);
@@ -213,13 +283,13 @@ export class Retranscription {
 		const { databaseManager: store } = this.needs;
 		const before = this._find(id);
 		if (!before) throw new Error("Recording not found");
-		const { text, uncutText = text, provider = "local", model = null } = heard;
+		const { text, uncutText = text, provider = "local", model = null, lines } = heard;
 		const replaced = store.transaction(() => {
 			store.updateTranscriptionStatus(id, "completed");
 			const audioDurationMs = before.audio_duration_ms;
 			const hasAudio = this.needs.audioStorageManager.getAudioPath(id) !== null; // all sound may have been deleted since
 			store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, provider, model });
-			return this._replaceWords(before, text, uncutText, before.note_id ?? job.note_id);
+			return this._replaceWords(before, text, uncutText, before.note_id ?? job.note_id, lines);
 		});
 		const transcription = store.getTranscriptionById(id) ?? before;
 		this.needs.recordingChanges.changed(transcription);
@@ -257,7 +327,7 @@ export class Retranscription {
 					transcript: addLateWords(transcript, former.lines, recordings, id),
 				});
 			const hasOthers = moved.some(({ source }) => source === "system");
-			return this._addWords(id, { ...note, transcript }, text, hasOthers);
+			return this._addWords(id, { ...note, transcript }, text, { hasOthers });
 		});
 		return this._followNote(replaced, id).note ? { lines: moved, isSummarised } : null;
 	}
@@ -268,11 +338,12 @@ export class Retranscription {
 		text: string,
 		rawText: string,
 		noteId: number | null,
+		lines?: readonly StoredSegment[],
 	): TranscriptReplaced | null {
 		const { databaseManager: store } = this.needs;
 		const isRead = this._isSummarised(noteId ?? 0, before.id);
 		store.updateTranscriptionText(before.id, text, rawText);
-		const replaced = this._replaceInNote(before, text, noteId);
+		const replaced = this._replaceInNote(before, text, noteId, lines);
 		// Summaries read what the note says, and that is no news.
 		if (replaced && "skippedNoteTranscript" in replaced) store.markSummarised([before.id], isRead);
 		return replaced;
@@ -285,6 +356,7 @@ export class Retranscription {
 		before: TranscriptionItem,
 		text: string,
 		noteId: number | null,
+		lines?: readonly StoredSegment[],
 	): TranscriptReplaced | null {
 		const { databaseManager: store } = this.needs;
 		const note = noteId === null ? null : store.getNote(noteId);
@@ -297,21 +369,25 @@ export class Retranscription {
 			// Of a file whose words were edited in the note's text: there they stay.
 			if (note.note_type === "upload" && !hasTranscript(note.transcript))
 				return { success: true, skippedNoteTranscript: true, reason: "no_matching_segments" };
-			return store.replaceRecordingTranscriptInNote(note.id, before.text, text, before.id);
+			return store.replaceRecordingTranscriptInNote(note.id, before.text, text, before.id, lines);
 		}
-		return this._addWords(before.id, note, text);
+		return this._addWords(before.id, note, text, { lines });
 	}
 	/** The note lacks them: the first transcription had failed, or they were struck out. */
-	private _addWords(id: number, note: NoteItem, text: string, hasOthers = false): TranscriptReplaced | null {
+	private _addWords(
+		id: number,
+		note: NoteItem,
+		text: string,
+		{ hasOthers = false, lines }: { hasOthers?: boolean; lines?: readonly StoredSegment[] },
+	): TranscriptReplaced | null {
 		const { databaseManager: store } = this.needs;
 		const isThere = parseTranscriptSegments(note.transcript).some((line) => line.transcriptionId === id);
 		if (isThere) return null;
-		const jobs = store.listTranscriptionJobs({ transcriptionId: id });
-		// Only captures of calls and rooms have such a job: who speaks there, nobody knows.
-		const words =
-			hasOthers || jobs.some(({ kind }) => kind === "initial")
-				? [{ text, source: "mic" as const, transcriptionId: id }]
-				: legacyPlainTextSegments(text);
+		const isConversation = hasOthers || this._isConversation(id);
+		const block = isConversation // who speaks there, nobody knows
+			? [{ text, source: "mic" as const, transcriptionId: id }]
+			: legacyPlainTextSegments(text);
+		const words = lines ?? block;
 		const recordings = store.getTranscriptionsForNote(note.id);
 		return store.updateNote(note.id, { transcript: addLateWords(note.transcript, words, recordings, id) });
 	}

@@ -8,6 +8,7 @@ import {
 	plainTextOf,
 	serializeTranscriptSegments,
 } from "./storedTranscript.ts";
+import { speakerStateOf } from "./transcriptSpeakerState.ts";
 
 /** Why a recording's words stay where they are. */
 export type SkipReason =
@@ -56,9 +57,9 @@ const findRecording = (segments: readonly StoredSegment[], text: string | null, 
 	});
 
 /**
- * The note's transcript after a recording was transcribed again. The new words arrive as one block, so a range of
- * several speakers is left alone: its attribution would be gone for good. With all of the note's recordings, equal words
- * are each one's own.
+ * The note's transcript after a recording was transcribed again. A range of several speakers is left alone: its attribution
+ * would be gone for good. With all of the note's recordings, equal words are each one's own. Without lines the new words are
+ * one block.
  */
 export function resolveNoteTranscriptUpdate(
 	stored: string | null,
@@ -66,10 +67,11 @@ export function resolveNoteTranscriptUpdate(
 	newText: string | null,
 	recordingId?: number,
 	recordings: readonly SlicedRecording[] = [],
+	lines?: readonly StoredSegment[],
 ): { transcript: string } | Skipped {
 	const replacement = normalizeTranscriptText(newText);
 	if (!replacement) return { skip: "empty_transcription" };
-	const isPlain = !isSegmentForm(stored ?? "");
+	const isPlain = !lines && !isSegmentForm(stored ?? "");
 	const segments = withRecordingIds(existingSegmentsFromNoteTranscript(stored), recordings);
 	const replaced = normalizeTranscriptText(oldText);
 	const isWhole = replaced === normalizeTranscriptText(segments.map(({ text }) => text).join(" "));
@@ -85,8 +87,18 @@ export function resolveNoteTranscriptUpdate(
 	if (!first || own.length > range.end - range.start) return { skip: "no_matching_segments" };
 	const isOtherVoice = (line: TranscriptSegment) =>
 		line.source !== first.source || (line.speaker ?? null) !== (first.speaker ?? null);
-	if (segments.slice(range.start, range.end).some(isOtherVoice)) return { skip: "multi_speaker_range" };
-	const spliced = segments.toSpliced(range.start, range.end - range.start, { ...first, text: replacement });
+	const former = segments.slice(range.start, range.end);
+	if (former.some(isOtherVoice)) return { skip: "multi_speaker_range" };
+	/** Names stay where they were given. */
+	const heard = lines?.map((line) => {
+		const before = former.findLast(({ timestamp = 0 }) => timestamp <= (line.timestamp ?? 0)) ?? first;
+		return { ...line, ...speakerStateOf(before) };
+	});
+	const spliced: StoredSegment[] = (segments as StoredSegment[]).toSpliced(
+		range.start,
+		former.length,
+		...(heard ?? [{ ...first, text: replacement }]),
+	);
 	return { transcript: isPlain ? plainTextOf(spliced) : serializeTranscriptSegments(spliced) };
 }
 

@@ -42,7 +42,10 @@ export interface RowsNeeds {
 }
 
 /** Who recognised, as rows say it. */
-function engineLabels({ route, provider, model }: SpeechHearer): { provider: string; model: string | null } {
+export function engineLabels({ route, provider, model }: SpeechHearer): {
+	provider: string;
+	model: string | null;
+} {
 	if (route === "account") return { provider, model: "cloud" };
 	const engines = { whisper: "whisper", parakeet: "nvidia", ownKey: provider };
 	return { provider: engines[route], model: model || null };

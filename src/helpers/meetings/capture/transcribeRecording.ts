@@ -55,7 +55,7 @@ import {
 } from "./transcribeSession.ts";
 import type { WithoutEcho } from "./withoutEcho.ts";
 
-const DEFAULT_CHUNK_SECONDS = 90;
+export const DEFAULT_CHUNK_SECONDS = 90;
 /** A disk is full for a while. */
 const AGAIN_MS = 10_000;
 const scope = "batch-recording";
@@ -395,7 +395,7 @@ export class RecordingTranscription {
 }
 
 /** Stands for words that nobody will ever read. */
-const gapLine = ({ source, timestamp }: Pick<BatchSegment, "source" | "timestamp">): BatchSegment => ({
+export const gapLine = ({ source, timestamp }: Pick<BatchSegment, "source" | "timestamp">): BatchSegment => ({
 	text: i18nMain.t("transcript.gap.notTranscribed"),
 	source,
 	timestamp,

@@ -4,6 +4,7 @@ import type { SpeakerNamesStore } from "#helpers/store/notes/speakerNames.ts";
 import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { MoveTranscriptionResult, NoteUpdateResult } from "#types/storeResults.ts";
+import type { StoredSegment } from "#types/transcript.ts";
 import { hashOfNote } from "#utils/brews/noteSourceHash.ts";
 import {
 	applySpeakerIdRemap,
@@ -177,13 +178,21 @@ export const recordingMovesStore = (
 				oldText: string | null,
 				newText: string | null,
 				recordingId?: number,
+				lines?: readonly StoredSegment[],
 			): TranscriptReplaced => {
 				const note = notes.getNote(noteId);
 				if (!note) return { success: false, error: "Note not found" };
 				const before = recordings
 					.getTranscriptionsForNote(noteId)
 					.map((row) => (row.id === recordingId ? { ...row, text: oldText } : row));
-				const update = resolveNoteTranscriptUpdate(note.transcript, oldText, newText, recordingId, before);
+				const update = resolveNoteTranscriptUpdate(
+					note.transcript,
+					oldText,
+					newText,
+					recordingId,
+					before,
+					lines,
+				);
 				if ("transcript" in update) return notes.updateNote(noteId, update);
 				if (update.skip === "empty_transcription") return { success: false, error: "Empty transcription" };
 				return { success: true, skippedNoteTranscript: true, reason: update.skip };
