@@ -78,8 +78,8 @@ test("what FFmpeg can't read", async () => {
 	);
 	await expect(ffmpeg.convertBufferToWav(Buffer.alloc(0))).rejects.toThrow("No audio to convert");
 	writeFileSync(path("x"), garbage);
-	await expect(ffmpeg.convertToWav(path("x"), path("y.wav"))).rejects.toThrow(
-		/^FFmpeg exited with code \d+: /,
+	await expect(ffmpeg.convertToWav(path("My divorce"), path("y.wav"))).rejects.toThrow(
+		/^FFmpeg exited with code \d+: (?!.*divorce)/s,
 	);
 	await expect(ffmpeg.splitAudioFile(path("x"), folder)).rejects.toThrow(
 		/^FFmpeg split exited with code \d+: /,

@@ -1,7 +1,7 @@
 import type { ChildProcess, SpawnOptions } from "node:child_process";
 import { accessSync, chmodSync, constants, existsSync } from "node:fs";
 import { copyFile, mkdtemp, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
-import { delimiter, join, parse, resolve } from "node:path";
+import { basename, delimiter, isAbsolute, join, parse, resolve } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { getSafeTempDir } from "#helpers/app/processes/safeTempDir.ts";
 import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
@@ -174,7 +174,10 @@ export class FFmpegUtils {
 				if (code === 0) return resolve(output);
 				if (signal?.aborted) return reject(new Error("Transcription cancelled"));
 				if (watch.hasStalled()) return reject(new Error("FFmpeg stopped responding"));
-				const preview = errors.trim().slice(-PREVIEW_LENGTH);
+				// What somebody has called a file is nobody else's business, and people send their log to others.
+				const files = args.filter((arg) => isAbsolute(arg)).map((path) => basename(path));
+				const said = files.reduce((text, name) => text.replaceAll(name, "…"), errors);
+				const preview = said.trim().slice(-PREVIEW_LENGTH);
 				if (preview) this.log.debug(`${title} failed`, { code, errors: preview }, "ffmpeg");
 				reject(new Error(`${title} exited with code ${code}${preview && `: ${preview}`}`));
 			});
