@@ -17,6 +17,7 @@ import {
 import { findAvailablePort } from "#helpers/app/processes/ports.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { invalid, NO_CONTENT, notFound } from "./cliAnswers.ts";
 import type { CliHub, CliRoute } from "./cliRoutes.ts";
@@ -24,6 +25,8 @@ import type { CliHub, CliRoute } from "./cliRoutes.ts";
 const PORT_RANGE_START = 8200;
 const PORT_RANGE_END = 8219;
 const BRIDGE_FILE_VERSION = 1;
+/** By then the start is over. */
+const LOADING_MS = 30_000;
 const scope = "cli-bridge";
 
 /** Where tools on this machine find the port and the key of the running application. */
@@ -38,7 +41,8 @@ interface RunningBridge {
 export class CliBridge {
 	private running: RunningBridge | null = null;
 	private readonly bridgeFilePath = getBridgeFilePath();
-	private routes: readonly CliRoute[] | undefined;
+	private routes: Promise<readonly CliRoute[]> | undefined;
+	private loading: NodeJS.Timeout | undefined;
 
 	constructor(
 		private readonly hub: CliHub,
@@ -69,6 +73,10 @@ export class CliBridge {
 				if (!existsSync(file)) attempt(this.log, "CLI bridge file", publish);
 			});
 		});
+		this.loading = setTimeout(
+			() => inBackground(this.log, "Loading the routes", this._load()),
+			LOADING_MS,
+		).unref();
 		this.log.info("CLI bridge started", { port }, scope);
 	}
 
@@ -78,6 +86,7 @@ export class CliBridge {
 		const { server, token, watcher } = this.running;
 		this.running = null;
 		watcher?.close();
+		clearTimeout(this.loading);
 		this._removeBridgeFile(token);
 		await closeServer(server);
 		this.log.info("CLI bridge stopped", undefined, scope);
@@ -104,9 +113,7 @@ export class CliBridge {
 			if (!isLocalRequest(request)) return refuse(403, "forbidden", "Forbidden");
 			if (!hasKey(request, token)) return refuse(401, "unauthorized", "Unauthorized");
 			const { pathname, searchParams: query } = new URL(request.url ?? "/", `http://${LOCAL_HOST}`);
-			// Most users have no such tools: what answers them isn't loaded at start.
-			this.routes ??= (await import("./cliRoutes.ts")).cliRoutes(this.hub);
-			const { route, id } = this._matchRoute(this.routes, request.method, pathname);
+			const { route, id } = this._matchRoute(await this._load(), request.method, pathname);
 			const hasBody = request.method !== "GET" && request.method !== "DELETE";
 			const body = hasBody ? parseBody(await readBody(request, response)) : {};
 			const answer = route.answer({ id, query, body });
@@ -120,6 +127,12 @@ export class CliBridge {
 			this.log.error("CLI bridge route error", message, scope);
 			refuse(500, "internal_error", message);
 		}
+	}
+
+	/** Not at start, since most users have no such tools. Nor ever so late: whoever updates while it runs replaces the files. */
+	private _load(): Promise<readonly CliRoute[]> {
+		this.routes ??= import("./cliRoutes.ts").then(({ cliRoutes }) => cliRoutes(this.hub));
+		return this.routes;
 	}
 
 	private _matchRoute(
