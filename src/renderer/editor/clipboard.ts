@@ -6,7 +6,7 @@ import { NoteText } from "./markdown/noteText.ts";
 import { literal } from "./markdown/splitBlocks.ts";
 import { escapeLineStart } from "./markdown/writeMarkdown.ts";
 import { markedBlocks, withDays } from "./markedBlocks.ts";
-import { beginsItem, itemAt } from "./numbers.ts";
+import { beginsItem, itemAt, makeRoomForDay } from "./numbers.ts";
 import { readPastedPage } from "./pastedPage.ts";
 
 type Clipboard =
@@ -51,12 +51,13 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		return new Slice(joining.append(partParagraphs(Fragment.from(others), false)), openStart, openEnd);
 	},
 	/** The kit makes a block of whatever comes from a program for code, also of a word or a note. */
-	handlePaste: ({ dom }, { clipboardData }) => {
+	handlePaste: (view, { clipboardData }) => {
 		const origin = clipboardData?.getData("vscode-editor-data");
 		const text = clipboardData?.getData("text/plain") ?? "";
+		makeRoomForDay(view, text);
 		if (!origin || (text.trim().includes("\n") && !/"mode":"(?:markdown|plaintext)"/.test(origin)))
 			return false;
-		return pasteWords(dom, text);
+		return pasteWords(view.dom, text);
 	},
 	clipboardTextParser: (plain, place, isLiteral, { state }) => {
 		const { schema } = place.doc.type;

@@ -3,6 +3,7 @@ import { isHistoryTransaction } from "@tiptap/pm/history";
 import type { Node, ResolvedPos } from "@tiptap/pm/model";
 import { liftListItem } from "@tiptap/pm/schema-list";
 import { EditorState, Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
 import { isDay } from "#utils/notes/markdown/isDay.ts";
 import { FROM_OUTSIDE } from "./documentChanges.ts";
 
@@ -50,6 +51,14 @@ const dayRule = new InputRule({
 		(typed.endsWith("\n") ? words.splitBlock() : words).run();
 	},
 });
+
+/** The same where a day is about to be pasted as an item's words. */
+export function makeRoomForDay({ state, dispatch }: EditorView, text: string): void {
+	const { $from } = state.selection;
+	const { listItem } = state.schema.nodes;
+	if (listItem && itemAt($from) && $from.parent.childCount === 0 && isDay(text.trimStart()))
+		liftListItem(listItem)(state, dispatch);
+}
 
 /** What items were called at first: above them a line may be added and go again. */
 const numbers = new WeakMap<Node, number>();
