@@ -25,6 +25,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
+import { whoReads } from "#utils/reasoning/whoReads.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import { resolveNoteTranscriptSlices, withRecordingIds } from "#utils/transcript/noteTranscript.ts";
 import {
@@ -161,7 +162,7 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 			(hash === source.sourceHash && hash !== note.enhanced_at_content_hash) || (wasUnread && !isUnread())
 		);
 	};
-	const model = (preferences.model ?? "").trim();
+	const { model } = whoReads(preferences);
 	const written = await writeBrew(model, {
 		...read,
 		rawContent: scope.includeNoteBody ? source.body : "",
