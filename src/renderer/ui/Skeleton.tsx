@@ -1,17 +1,12 @@
 import "./skeleton.css";
-import { useEffect, useState } from "react";
+import { useTakesLong } from "./useTakesLong.ts";
 
 /** Lines of pairs, in the width (%) that titles usually take. */
 const widths = [80, 62, 74, 58, 70];
 
-/** In the shape of the rows that come. What loads at once never flashes it. */
+/** In the shape of the rows that come. */
 export function Skeleton({ rows = 3 }: { rows?: number }) {
-	const [isShown, setIsShown] = useState(false);
-	useEffect(() => {
-		const timer = setTimeout(() => setIsShown(true), 150);
-		return () => clearTimeout(timer);
-	}, []);
-	if (!isShown) return null;
+	if (!useTakesLong()) return null;
 	return (
 		<div className="grid gap-3" aria-hidden="true">
 			{Array.from({ length: rows }, (_, row) => {
