@@ -116,7 +116,7 @@ const SURE_TOKENS = 2000;
 const FEWEST_READ_TOKENS = 1000;
 /** However well a server packs it: signs that repeat take next to nothing. */
 function fewestTokens(text: string): number {
-	const plain = text.replace(/(.)\1{3,}/gs, "$1");
+	const plain = text.replace(/(..?)\1{3,}/gs, "$1");
 	const wide = countWide(plain);
 	return wide / 4 + (plain.length - wide) / (2 * CHARS_PER_TOKEN);
 }
