@@ -148,7 +148,9 @@ async function run(): Promise<void> {
 		hasFailed = true;
 		terminal.error("Failed to start app:", error);
 		const { i18nMain } = await import("#helpers/app/i18nMain.ts");
-		const row = isFolderFailure(error) ? "startup.error.folder" : "startup.error.message";
+		const isLocked = errorCode(error)?.startsWith("SQLITE_BUSY");
+		const folderRow = isLocked ? "startup.error.locked" : "startup.error.folder";
+		const row = isFolderFailure(error) ? folderRow : "startup.error.message";
 		const message = i18nMain.t(row, { error: errorMessage(error), folder: shell.app.dataPath });
 		// The browser that shows it may be in the same need.
 		await shell.app.whenReady().catch(() => {

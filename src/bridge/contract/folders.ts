@@ -23,6 +23,8 @@ export const folders = domain({
 	onNoteFilesFailed: event("note-files-failed", as<{ path: string }>(), EXPECTED_NOW),
 	noteFilesSetPath: request("note-files-set-path", as<(path: string) => Outcome>()),
 	noteFilesRebuild: request("note-files-rebuild", as<() => Outcome>()),
+	/** Wherever copies have ever been written, but for our own. */
+	noteFilesGetChosenFolders: request("note-files-get-chosen-folders", as<() => string[]>()),
 	noteFilesGetDefaultPath: request("note-files-get-default-path", as<() => string>()),
 	noteFilesPickFolder: request("note-files-pick-folder", as<() => { canceled: boolean; path?: string }>()),
 	showNoteFile: request("show-note-file", as<(noteId: number) => Outcome>()),

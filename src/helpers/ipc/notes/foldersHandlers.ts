@@ -63,6 +63,7 @@ export const foldersHandlers = (hub: FoldersNeeds) => {
 			),
 		noteFilesSetPath: (path) => carryOut("Failed to set note-files path", () => noteFiles.setPath(path)),
 		noteFilesRebuild: () => carryOut("Failed to rebuild note files", () => noteFiles.rebuild()),
+		noteFilesGetChosenFolders: () => noteFiles.chosenFolders(),
 		noteFilesGetDefaultPath: () => noteFiles.defaultPath,
 		noteFilesPickFolder: async () => {
 			try {

@@ -78,6 +78,7 @@ test("a deleted note's files go from every folder that was in use, also while no
 	await files.setEnabled(true);
 	await files.setPath(join(files.defaultPath, "other"));
 	await files.setEnabled(false);
+	expect(start().chosenFolders()).toEqual([join(files.defaultPath, "other")]);
 	const left = () =>
 		readdirSync(files.defaultPath, { recursive: true, encoding: "utf8" }).filter((name) =>
 			name.endsWith(".md"),

@@ -121,6 +121,10 @@ export class NoteFiles {
 		const used = this._usedFolders();
 		if (!used.includes(base)) this.store.setAppMeta(USED_FOLDERS, JSON.stringify([...used, base]));
 	}
+	/** They are the user's: a reset leaves the copies there. */
+	chosenFolders(): string[] {
+		return this._usedFolders().filter((folder) => folder !== this.defaultPath);
+	}
 	private _usedFolders(): string[] {
 		const stored = this.store.getAppMeta(USED_FOLDERS);
 		const { noteFilesPath } = this.store.getKeptSettings();

@@ -153,10 +153,10 @@ function DeleteAccount() {
 		}
 		showAlertDialog({ title: t(`${own}.successTitle`), description: t(`${own}.successDescription`) });
 	};
-	const ask = () =>
+	const ask = async () =>
 		showConfirmDialog({
 			title: t(`${own}.title`),
-			description: joinSentences(t(`${own}.description`), filesThatStay(t)),
+			description: joinSentences(t(`${own}.description`), await filesThatStay(t)),
 			confirmText: t(`${own}.confirmText`),
 			variant: "destructive",
 			onConfirm: () => void run("deleteAccount", remove),
@@ -164,7 +164,7 @@ function DeleteAccount() {
 	return (
 		<div className="panel mt-3">
 			<SettingRow label={t(`${own}.label`)} description={t(`${own}.labelDescription`)}>
-				<Button size="sm" look="outline-danger" icon={Trash2} isBusy={isDeleting} onClick={ask}>
+				<Button size="sm" look="outline-danger" icon={Trash2} isBusy={isDeleting} onClick={() => void ask()}>
 					{t(`${own}.${isDeleting ? "deleting" : "button"}`)}
 				</Button>
 			</SettingRow>

@@ -7,7 +7,6 @@ import { logger } from "#renderer/app/logger.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { MODELS_CLEARED } from "#renderer/catalogue/useModelDownload.ts";
 import { useSettingsPage } from "#renderer/panel/settings/settingsPageState.ts";
-import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
 import { joinSentences } from "#utils/lib/joinSentences.ts";
@@ -17,8 +16,9 @@ import { useOpener } from "./useOpener.ts";
 const text = "settingsPage.developer";
 
 /** A folder that the user has chosen is theirs: what a deletion of everything leaves there. */
-export function filesThatStay(t: TFunction): string {
-	const { noteFilesPath: path } = getSettings();
+export async function filesThatStay(t: TFunction): Promise<string> {
+	const folders = await bridge.noteFilesGetChosenFolders().catch(() => []); // the question comes all the same
+	const path = folders.join(", ");
 	return path && t(`${text}.filesStay`, { path });
 }
 
@@ -65,10 +65,10 @@ export function DataManagement({ id }: { id: string | undefined }) {
 			description: t(`${text}.resetAll.${result}Description`),
 		});
 	};
-	const confirmResetAllData = () =>
+	const confirmResetAllData = async () =>
 		showConfirmDialog({
 			title: t(`${text}.resetAll.title`),
-			description: joinSentences(t(`${text}.resetAll.description`), filesThatStay(t)),
+			description: joinSentences(t(`${text}.resetAll.description`), await filesThatStay(t)),
 			confirmText: t(`${text}.resetAll.confirmText`),
 			variant: "destructive",
 			onConfirm: () => void run("resetApp", resetAllData),
@@ -99,7 +99,7 @@ export function DataManagement({ id }: { id: string | undefined }) {
 						size="sm"
 						look="outline-danger"
 						isBusy={running.includes("resetApp")}
-						onClick={confirmResetAllData}
+						onClick={() => void confirmResetAllData()}
 					>
 						{t("common.reset")}
 					</Button>
