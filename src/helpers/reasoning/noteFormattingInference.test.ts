@@ -145,6 +145,13 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 		1,
 	],
 	[
+		"a small window has no room for the longest answer",
+		{ ...own, cloudBaseUrl: "https://nas.example" },
+		(_, count) => (count === 1 ? refusal(400, "The maximum context length is 4096 tokens") : "Notes"),
+		"Notes",
+		2,
+	],
+	[
 		"a proxy has given up waiting",
 		{ ...own, cloudBaseUrl: "https://nas.example" },
 		() => ({ status: 504, body: "<html>" }),
