@@ -20,7 +20,7 @@ test("keeps the newest fifty of a day, for every window", () => {
 	const titles = panel.store.getState().notifications.map(({ title }) => title);
 	expect([titles.length, titles[0], titles.at(-1)]).toEqual([50, "50", "1"]);
 	time += DAY;
-	expect(open().store.getState().notifications).toEqual([]);
+	expect([open().store.getState().notifications, localStorage["app-notifications"]]).toEqual([[], "[]"]);
 });
 
 test("what another window has written counts as unread", () => {

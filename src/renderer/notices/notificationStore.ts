@@ -62,6 +62,7 @@ export function createNotificationStore(now: () => number = Date.now) {
 		}
 		return { notifications };
 	};
+	if (localStorage.getItem(KEY)) keep(read()); // others may hold somebody's words, and nobody sees them any more
 	const forget = (isGone: (entry: InAppNotification) => boolean) => {
 		const notifications = read();
 		const others = notifications.filter((entry) => !isGone(entry));
