@@ -203,6 +203,7 @@ test("words that no screen shows go with the sound, or when they are as old", ()
 	const rows = {
 		recent: store.saveTranscription("recent").id,
 		old: store.saveTranscription("old", null, old).id,
+		"of a lost note": store.saveTranscription("lost", null, { ...old, noteId: 99 }).id,
 		"old with sound": store.saveTranscription("heard", null, old).id,
 		"of a note": store.saveTranscription("of a note", null, { ...old, noteId }).id,
 		"still to be heard": store.saveTranscription("", null, { ...old, status: "processing" }).id,

@@ -250,7 +250,7 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		),
 
 		/**
-		 * What no screen shows: dictations into other programs that have lost their sound, or never had any. With `days`, only
+		 * What no screen shows: dictations into other programs, or into notes that are gone, without sound. With `days`, only
 		 * older ones. What an account has brought here belongs to its other computers, too.
 		 */
 		findUnseenDictations: ctx.attempt(
@@ -260,7 +260,8 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 				ctx
 					.sql<{ id: number }>(
 						`SELECT id FROM transcriptions
-						WHERE note_id IS NULL AND cloud_id IS NULL AND deleted_at IS NULL AND id NOT ${IN_LIST}
+						WHERE cloud_id IS NULL AND deleted_at IS NULL AND id NOT ${IN_LIST}
+							AND NOT EXISTS (SELECT 1 FROM notes n WHERE n.id = note_id AND n.deleted_at IS NULL)
 							AND (:days IS NULL OR timestamp < datetime('now', '-' || :days || ' days'))`,
 					)
 					.all(idList(kept), { days: days === null ? null : String(days) })
