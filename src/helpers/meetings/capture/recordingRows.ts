@@ -25,6 +25,7 @@ export interface RowsNeeds {
 		DatabaseManager,
 		| "saveTranscription"
 		| "getTranscriptionById"
+		| "getTranscriptionsForNote"
 		| "finalizeTranscription"
 		| "updateTranscriptionAudio"
 		| "linkTranscriptionToNote"
@@ -158,6 +159,9 @@ export class RecordingRows {
 		const isStreamed = streamed ? isWithin(streamed) : () => false;
 		const isOwn = (line: TranscriptSegment) =>
 			isStreamed(line) || (transcriptionId !== undefined && line.transcriptionId === transcriptionId);
+		const later = this._saidAfter(noteId, transcriptionId);
+		const isLater = ({ timestamp, text }: TranscriptSegment) =>
+			timestamp === undefined && later.some((words) => words.includes(text));
 		const updated = this.changeTranscript(noteId, (lines) => {
 			const own = lines.filter(isOwn);
 			const findBefore = linesByKey(own);
@@ -167,10 +171,25 @@ export class RecordingRows {
 				return before ? { ...line, ...speakerStateOf(before) } : line;
 			});
 			const others = lines.filter((line) => !isOwn(line));
-			return insertByTime(others, heard);
+			const end = others.findLastIndex((line) => !isLater(line)) + 1;
+			return [...insertByTime(others.slice(0, end), heard), ...others.slice(end)];
 		});
 		if (updated) this.needs.labelOneOnOne(updated);
 		return updated;
+	}
+
+	/** Dictated lines have no time: their recordings know it. */
+	private _saidAfter(noteId: number, transcriptionId?: number): string[] {
+		const rows = this.needs.databaseManager.getTranscriptionsForNote(noteId); // newest first
+		return rows
+			.slice(
+				0,
+				Math.max(
+					0,
+					rows.findIndex(({ id }) => id === transcriptionId),
+				),
+			)
+			.map(({ text }) => text);
 	}
 
 	/** For a conversation whose note was deleted meanwhile. */

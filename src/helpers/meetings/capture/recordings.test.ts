@@ -80,6 +80,27 @@ test.each([
 	expect(app.lines(noteId)).toHaveLength(count);
 });
 
+test("a sentence that is dictated while a conversation is transcribed stands behind it, also after another try", async () => {
+	const { app, noteId, token } = startTalk();
+	app.store.appendDictationToNote(noteId, "before");
+	app.recognise.mockImplementation(async () => heard("question"));
+	app.recognise.mockImplementationOnce(async () => {
+		app.store.saveTranscription("after", null, {
+			noteId,
+			timestamp: new Date(Date.now() + 5000).toISOString(),
+		});
+		app.store.appendDictationToNote(noteId, "after");
+		return heard("question");
+	});
+	await app.recordings.transcribe({ token, transcriptionOptions: local });
+	const lines = ["you: before", "you: question", "you: after"];
+	expect(app.lines(noteId)).toEqual(lines);
+	const { id } = app.rows(noteId).find(({ text }) => text === "question")!;
+	await app.retranscription.retry(id, { hearer: onThisComputer() });
+	expect(app.recognise).toHaveBeenCalledTimes(2);
+	expect(app.lines(noteId)).toEqual(lines);
+});
+
 test("a window hears that it has to capture the computer's sound itself", async () => {
 	const app = startRecordings();
 	expect(await app.recordings.startSystemCapture(app.open(app.newNote()).token)).toEqual({
