@@ -181,15 +181,8 @@ export class RecordingRows {
 	/** Dictated lines have no time: their recordings know it. */
 	private _saidAfter(noteId: number, transcriptionId?: number): string[] {
 		const rows = this.needs.databaseManager.getTranscriptionsForNote(noteId); // newest first
-		return rows
-			.slice(
-				0,
-				Math.max(
-					0,
-					rows.findIndex(({ id }) => id === transcriptionId),
-				),
-			)
-			.map(({ text }) => text);
+		const place = rows.findIndex(({ id }) => id === transcriptionId);
+		return place < 0 ? [] : rows.slice(0, place).map(({ text }) => text);
 	}
 
 	/** For a conversation whose note was deleted meanwhile. */
