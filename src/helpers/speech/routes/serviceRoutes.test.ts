@@ -3,10 +3,12 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { API_ENDPOINTS, PROVIDERS } from "#config/providers.ts";
 import type { SpeechWork } from "#helpers/speech/recognise.ts";
+import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import { answerAs, type SpeechService } from "#testing/services/speechRules.ts";
 import { type SentForm, type SpeechAnswer, startSpeechServer } from "#testing/speechServer.ts";
 import { speechServices } from "#testing/speechServices.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { hasEnded } from "#utils/speech/speechModel.ts";
 import { pcm16ToWav } from "#utils/speech/wav.ts";
 import { BY_ACCOUNT, byService, type SpeechHearer } from "#utils/speech/whoHears.ts";
 import { accountRoute } from "./accountRoute.ts";
@@ -297,6 +299,18 @@ test.each<[string, SpeechAnswer[], unknown]>([
 	const asked = heard.map(({ body }) => JSON.parse(body.toString()) as Record<string, unknown>);
 	expect(asked.every((request) => request.max_tokens === 2560)).toBe(true);
 	expect(asked[0]).toHaveProperty("response_format");
+});
+
+const offered = builtInCatalogue.transcriptionProviders.flatMap(({ id, models }) =>
+	models.filter((model) => !hasEnded(model, new Date("2027-02-25"))).map((model) => [id, model.id]),
+);
+test.each(offered)("%s takes a dictation for %s at once", async (provider, model) => {
+	const isChat = provider === "openrouter";
+	const { heard, needs } = await serve(() => (isChat ? chat(envelope("Hi.")) : { body: { text: "Hi." } }));
+	const choice = { hearer: byService(provider, model), language: "de", initialPrompt: "Zed" };
+	const wav = pcm16ToWav(new Uint8Array(32_000));
+	expect(await ownKeyRoute(needs)(wav, choice, dictated)).toMatchObject({ text: "Hi.", model });
+	expect(heard).toHaveLength(1);
 });
 
 test("a language model hears a long recording in pieces that its answer has room for", async () => {
