@@ -17,6 +17,9 @@ interface Posted {
 	thread_ts?: string;
 }
 
+const LIMITED = { ok: false, error: "ratelimited" };
+const RATE_LIMIT: Refusal = { status: 429, headers: { "Retry-After": "30" } };
+
 /** Slack's Web API on a loopback address, as a workspace of three channels, a group and three people answers. */
 export async function startSlack() {
 	/** Methods with their parameters, in order. */
@@ -64,7 +67,7 @@ export async function startSlack() {
 				return { ok: true, members: members.slice(from, to), response_metadata: { next_cursor } };
 			}
 			case "users.info": {
-				if (++lookUps > 100) return { ok: false, error: "ratelimited" };
+				if (++lookUps > 100) return LIMITED;
 				const user = people[query.get("user") ?? ""];
 				return user ? { ok: true, user } : { ok: false, error: "user_not_found" };
 			}
@@ -90,10 +93,11 @@ export async function startSlack() {
 		const own = isKnown
 			? answer.bind(null, method, searchParams, text ? JSON.parse(text) : {})
 			: () => ({ ok: false, error: "invalid_auth" });
-		const { status = 200, headers = {}, body, isUnheard } = refusal ?? {};
-		const reply = refusal && !isUnheard ? (body ?? { ok: false }) : own();
+		const answered = refusal && !refusal.isUnheard ? null : own();
+		const { status, headers, body, isUnheard } = answered === LIMITED ? RATE_LIMIT : (refusal ?? {});
+		const reply = answered ?? body ?? { ok: false };
 		if (isUnheard) return response.destroy();
-		response.writeHead(status, { "content-type": "application/json; charset=utf-8", ...headers });
+		response.writeHead(status ?? 200, { "content-type": "application/json; charset=utf-8", ...headers });
 		response.end(typeof reply === "string" ? reply : JSON.stringify(reply));
 	};
 	const server = createServer((request, response) => void handle(request, response));
