@@ -17,7 +17,7 @@ test.each<[string, answers: string[], expected: string]>([
 	["goes on behind a piece that got no answer", ["One.", silent, silent, "Three."], `One. ${GAP} Three.`],
 	["isn't sent to the end to a service that hangs", ["One.", silent, silent, silent, silent], `One. ${GAP}`],
 	["is sent once to a service that says nothing at all", [silent], "All chunks failed"],
-	["fails at once where nobody is", Array(6).fill(away), "All chunks failed"],
+	["fails at once where nobody is", Array(2).fill(away), "All chunks failed"],
 ])("a long recording %s", async (_case, answers, expected) => {
 	const left = [...answers];
 	const send = async () => {

@@ -6,7 +6,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { getSafeTempDir } from "#helpers/app/processes/safeTempDir.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
-import { Outage } from "#helpers/speech/outage.ts";
+import { isUnreached, Outage } from "#helpers/speech/outage.ts";
 import type { HeardSpeech } from "#types/speech.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -99,7 +99,8 @@ export async function recognisePieces<Reply extends HeardSpeech>(
 				outcomes[index] = { status: "failed" };
 				loss = error;
 				const isHanging = code === SILENT_CODE && ++silences > 1;
-				if (isDead(code) || isHanging) next = pieces.length; // the others would take hours
+				const isNobodyThere = isUnreached(error) && !hasAnswered;
+				if (isDead(code) || isHanging || isNobodyThere) next = pieces.length; // the others would take hours
 				log.warn("A piece of a recording is lost", { index, error: errorMessage(error), code }, scope);
 			}
 		}
