@@ -64,7 +64,10 @@ function open({ presses = 0, meeting = null as MeetingNoteNavigation | null } = 
 							calendar_event_id: id === 1 ? "standup" : null,
 						} as NoteItem)
 					: null,
-			gcalGetEvent: async () => ({ success: true, event: { end_time: meetingEnd } as CalendarEvent }),
+			gcalGetEvent: async () => ({
+				success: true,
+				event: { start_time: "2020-01-01T09:00:00Z", end_time: meetingEnd } as CalendarEvent,
+			}),
 			getFolders: async () => folders,
 			saveNote,
 			snapToMeetingMode,

@@ -83,9 +83,12 @@ async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNaviga
 	if (trigger === "hotkey" && isBesideTheCall) await main.snapToMeetingMode();
 }
 
+/** People are in the call a little before it begins. */
+const EARLY_MS = 15 * 60_000;
 async function isMeetingOn(main: RequestsBridge, eventId: string): Promise<boolean> {
-	const answer = await main.gcalGetEvent(eventId).catch(() => null);
-	return Date.parse(answer?.event?.end_time ?? "") > Date.now();
+	const event = (await main.gcalGetEvent(eventId).catch(() => null))?.event;
+	const now = Date.now();
+	return event ? Date.parse(event.start_time) - EARLY_MS < now && now < Date.parse(event.end_time) : false;
 }
 
 /** Ends a recording, or begins one in the open note of a meeting, else dictation's target, else the open note, else a new one. */
