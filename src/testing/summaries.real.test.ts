@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { useKeyboard } from "./keyboard.ts";
 import { type AskedModel, type ModelSays, startModels } from "./standInModels.ts";
@@ -64,17 +64,22 @@ const read = (id: number) =>
 	);
 const whoHeard = () => models.asked.splice(0).map(({ host, path }) => host || path);
 
-test("who has no language model hears once that summaries need one", async () => {
+test("who has no language model hears once that summaries need one, but not who skipped it", async () => {
 	const ask = async () => panel(`appBridge.requestAutoBrew(${await save(SENTENCE)})`);
 	const notice = `[...document.querySelectorAll(".toast")].find((one) => one.textContent.includes("No AI model"))`;
+	const isSilent = () =>
+		panel(`new Promise((drawn) => setTimeout(() => drawn(${notice} === undefined), 100))`);
 	expect(await ask()).toEqual({ success: false, error: "no_model" });
+	expect(await isSilent()).toBe(true);
+	await desk.choose({ languageModelSkipped: false });
+	onTestFinished(() => void desk.choose({ languageModelSkipped: true }));
+	await save(SENTENCE);
+	await ask();
 	await until(() => panel(`${notice} !== undefined`), "notice");
 	await panel(`${notice}.querySelector(".close").click()`);
 	await until(() => panel(`${notice} === undefined`), "no notice");
 	await ask();
-	expect(await panel(`new Promise((drawn) => setTimeout(() => drawn(${notice} === undefined), 100))`)).toBe(
-		true,
-	);
+	expect(await isSilent()).toBe(true);
 });
 
 test("who dictates into a new note finds its summary, title and chip there", async () => {

@@ -26,15 +26,13 @@ test("a summary that finds no language model is told of, but not to whoever does
 			</ToastProvider>,
 		),
 	);
-	const tell = (brew: Partial<AutoBrewStatus>) =>
-		act(async () => hear({ noteId: 1, status: "success", ...brew }));
 	const message = "No AI model selected. Configure one in Settings.";
+	const tell = () => act(async () => hear({ noteId: 1, status: "error", message }));
 	localStorage.setItem("languageModelSkipped", "true");
-	await tell({ status: "error", message });
+	await tell();
 	expect(place.textContent).toBe("");
 	localStorage.removeItem("languageModelSkipped");
-	await tell({});
-	await tell({ status: "error", message });
+	await tell();
 	expect(place.textContent).toContain("Summary failed");
 	act(() => root.unmount());
 });

@@ -26,11 +26,11 @@ export function BackgroundActionToastListener() {
 			bridge.onAutoBrewStatus((brew) => {
 				const { status, message } = brew;
 				const kind = status === "error" ? getModelErrorGuidance({ message })?.kind : undefined;
-				const isToldBefore = kind !== undefined && kind === lastTold && LASTING.includes(kind);
+				const isKnown = kind !== undefined && kind === lastTold && LASTING.includes(kind);
 				// Whoever does without a model has asked for no summary
-				const isKnown = isToldBefore || (kind === "noModel" && languageModelSkip.isSet());
-				applyAutoBrewStatus(isKnown ? { ...brew, status: "idle" } : brew);
-				if (kind || status === "success") lastTold = kind;
+				const isUnwanted = kind === "noModel" && languageModelSkip.isSet();
+				applyAutoBrewStatus(isKnown || isUnwanted ? { ...brew, status: "idle" } : brew);
+				if (!isUnwanted && (kind || status === "success")) lastTold = kind;
 			}),
 		[],
 	);
