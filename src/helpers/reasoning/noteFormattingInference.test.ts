@@ -145,6 +145,13 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 		1,
 	],
 	[
+		"a question takes more than a minute may",
+		openAi,
+		() => refusal(429, "Request too large on tokens per min (TPM): Limit 10000, Requested 15000"),
+		"Limit 10000",
+		1,
+	],
+	[
 		"a small window has no room for the longest answer",
 		{ ...own, cloudBaseUrl: "https://nas.example" },
 		(_, count) => (count === 1 ? refusal(400, "The maximum context length is 4096 tokens") : "Notes"),

@@ -1,5 +1,6 @@
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { RetryOptions } from "#utils/lib/retry.ts";
+import { isContextOverflowError } from "./contextBudget.ts";
 
 /** Whoever dictates waits for half a minute, a summary takes its time, and at home nobody pays for that. */
 const DICTATION_LIMIT_MS = 30_000;
@@ -67,7 +68,8 @@ export function retrying(isPatient: boolean, signal?: AbortSignal): RetryOptions
 			// Without a network, whoever dictates would wait for seconds each time, and for a computer that sleeps even longer.
 			if (status === undefined) return isPatient || (!isUnreachable(error) && silences++ === 0);
 			const isBusy = status >= 500 && status < 600 && status !== GATEWAY_TIMEOUT;
-			return (isBusy || (isPatient && status === TOO_MANY)) && pauseMs <= LONGEST_PAUSE_MS;
+			const isTooMany = status === TOO_MANY && !isContextOverflowError(errorMessage(error));
+			return (isBusy || (isPatient && isTooMany)) && pauseMs <= LONGEST_PAUSE_MS;
 		},
 		signal,
 		pauseOf: (error) => {
