@@ -29,6 +29,7 @@ import { guardNavigation } from "./navigationGuard.ts";
 import { prewarmEngines } from "./prewarm.ts";
 import { setupProductionPath } from "./releaseChannel.ts";
 import type { Start } from "./start.ts";
+import { tellInterrupted } from "./tellInterrupted.ts";
 import { warnOfGlobeKey } from "./warnOfGlobeKey.ts";
 import { prepareWebSession } from "./webSession.ts";
 
@@ -48,7 +49,8 @@ export async function startApp(start: Start): Promise<void> {
 	await makeManagers(start);
 	await made.environmentManager.init();
 	made.retranscription.queue.start(); // its jobs may ask for anything
-	inBackground(debugLogger, "Looking for interrupted recordings", made.keptSessions.recover());
+	const recovered = made.keptSessions.recover();
+	inBackground(debugLogger, "Looking for interrupted recordings", recovered);
 	inBackground(debugLogger, "Looking for graphics cards", made.gpus.logDetectedGpus());
 	inBackground(debugLogger, "Measuring this computer", made.machineProfiler.primeMachineProfile());
 	serveCommandLine(start);
@@ -60,6 +62,10 @@ export async function startApp(start: Start): Promise<void> {
 	shell.session.serveMedia("recordings", openRecordings(made.audioStorageManager));
 	guardNavigation(shell.app, made.windowManager);
 	await openWindows(start, compositor, isAnnounced);
+	inBackground(debugLogger, "Telling of an interrupted recording", async () => {
+		await recovered;
+		tellInterrupted(made);
+	});
 	await registerStoredHotkeys(made.hotkeyManager, made.environmentManager, made.slotActions);
 
 	made.clipboardManager.preWarmAccessibility();

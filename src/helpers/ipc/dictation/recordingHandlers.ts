@@ -73,7 +73,13 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 	return {
 		getRunningRecordings: () => runningRecordings.list(),
 		stopRunningRecording: (id) => runningRecordings.stop(id),
-		takeInterruptedRecording: () => runningRecordings.takeInterrupted(),
+		takeInterruptedRecording: () => {
+			const interrupted = runningRecordings.takeInterrupted();
+			const isQuiet = runningRecordings.list().length === 0;
+			// The overlay may have told of it while there was no control panel.
+			if (interrupted && isQuiet) sendEvent(windowManager.mainWindow?.page, "recording-trouble", null);
+			return interrupted;
+		},
 		tellRecordingTrouble: fromPage((page, trouble) => {
 			const by = recorderOf(page);
 			const isNews = trouble ? !isReadThere(page, trouble) : by === troubled;

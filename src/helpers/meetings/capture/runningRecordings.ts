@@ -12,7 +12,8 @@ interface Begun {
 export class RunningRecordings {
 	private readonly begun = new Map<ShellPage, Begun>();
 	private latestId = 0;
-	private interrupted: { noteId: number | null } | null = null;
+	/** Until some window tells of it. */
+	interrupted: { noteId: number | null } | null = null;
 	/** For the end of what is recorded. */
 	private waiting: (() => void)[] = [];
 
