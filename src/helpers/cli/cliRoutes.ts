@@ -184,7 +184,7 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 				if (note) noteChanges.changed(note);
 				if (!recordingChanges.deleteTranscription(id).success)
 					throw notFound(`Transcription ${id} not found`);
-				deletedNotes.tidyIndex();
+				deletedNotes.tidyLog();
 				return NO_CONTENT;
 			},
 		},

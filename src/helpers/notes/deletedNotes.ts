@@ -45,6 +45,7 @@ interface DeletedNote {
 export class DeletedNotes {
 	private readonly restorable = new Map<number, DeletedNote>();
 	private tidying: NodeJS.Timeout | undefined;
+	private emptying: NodeJS.Timeout | undefined;
 
 	constructor(private readonly hub: DeletedNotesNeeds) {
 		// After a crash nobody offers anything any more.
@@ -93,13 +94,18 @@ export class DeletedNotes {
 		const gone = this.hub.databaseManager.getDeletedNotes(noteId);
 		inBackground(debugLogger, "Deleting the files of deleted notes", this.hub.noteFiles.forget(gone));
 	}
-	/** Words that were deleted can be read in the store's files for a while. */
-	tidyIndex(pauseMs = TIDY_PAUSE_MS): void {
+	/** Words that were deleted can be read in the store's files for a while: those of notes also in the search index. */
+	tidyIndex(): void {
 		clearTimeout(this.tidying);
 		this.tidying = setTimeout(() => {
-			const { databaseManager: store } = this.hub;
-			if (store.forgetFormerWords()) this.tidyIndex();
-			else if (!store.emptyLog()) this.tidyIndex(READ_PAUSE_MS);
+			if (this.hub.databaseManager.forgetFormerWords()) this.tidyIndex();
+			else this.tidyLog();
+		}, TIDY_PAUSE_MS).unref();
+	}
+	tidyLog(pauseMs = TIDY_PAUSE_MS): void {
+		clearTimeout(this.emptying);
+		this.emptying = setTimeout(() => {
+			if (!this.hub.databaseManager.emptyLog()) this.tidyLog(READ_PAUSE_MS);
 		}, pauseMs).unref();
 	}
 }

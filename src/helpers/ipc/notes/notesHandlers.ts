@@ -86,7 +86,7 @@ export const notesHandlers = (hub: NotesNeeds) => {
 				return updateNote(id, { transcript });
 			});
 			for (const recording of shortened) recordingChanges.changed(store.getTranscriptionById(recording.id)!);
-			if (edited.length < base.length) deletedNotes.tidyIndex();
+			if (edited.length < base.length) deletedNotes.tidyLog();
 			return result;
 		},
 		setNoteParent: (noteId, parentId) => {
