@@ -20,6 +20,7 @@ interface RecordingChangesNeeds extends Broadcasting {
 		| "clearTranscriptions"
 		| "deleteGroup"
 		| "findUnseenDictations"
+		| "emptyLog"
 	>;
 	audioStorageManager: Pick<
 		AudioStorageManager,
@@ -100,7 +101,7 @@ export class RecordingChanges {
 		const { databaseManager: store, audioStorageManager: audio } = this.hub;
 		attempt(debugLogger, { failure: "Failed to delete old dictations", scope: "audio-storage" }, () => {
 			const kept = [...audio.storedIds(), ...store.listUnheardRecordings()];
-			this.deleteTranscriptions(store.findUnseenDictations(kept, days));
+			if (this.deleteTranscriptions(store.findUnseenDictations(kept, days)) > 0) store.emptyLog();
 		});
 	}
 	countExpiredAudio(days: number): number {
