@@ -1,8 +1,8 @@
-import { type Command, Extension, InputRule } from "@tiptap/core";
+import { type Command, type Editor, Extension, InputRule } from "@tiptap/core";
 import { isHistoryTransaction } from "@tiptap/pm/history";
 import type { Node, ResolvedPos } from "@tiptap/pm/model";
 import { liftListItem } from "@tiptap/pm/schema-list";
-import { EditorState, Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { EditorState, Plugin, Selection, TextSelection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { isDay } from "#utils/notes/markdown/isDay.ts";
 import { FROM_OUTSIDE } from "./documentChanges.ts";
@@ -119,8 +119,23 @@ function spellOut(tr: Transaction, listPos: number, start: number): void {
 	});
 }
 
+/** An empty item between others goes: the kit parts the list there, and counts those behind it anew. */
+function deleteItem({ editor: { state, view, commands } }: { editor: Editor }): boolean {
+	const { $from, empty } = state.selection;
+	const list = $from.depth > 2 ? $from.node(-2) : null;
+	if (!empty || !list?.type.name.endsWith("List") || $from.node(-1).content.size > 2) return false;
+	const index = $from.index(-2);
+	if (index === 0 || index === list.childCount - 1) return false;
+	if (commands.undoInputRule()) return true;
+	const tr = state.tr.delete($from.before(-1), $from.after(-1));
+	view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve($from.before(-1)), -1)).scrollIntoView());
+	return true;
+}
+
 export const Numbers = Extension.create({
 	name: "numbers",
+	priority: 1000, // before the kit's lists
+	addKeyboardShortcuts: () => ({ Backspace: deleteItem }),
 	addInputRules: () => [dayRule],
 	addProseMirrorPlugins: () => [
 		new Plugin({

@@ -455,15 +455,23 @@ test.each([
 test.each([
 	["a list that begins later", "3. a\n4. b\n5. c\n6. d", "3. a\n\n5\\. c\n\n6\\. d"],
 	["steps, which are counted", "1. a\n2. b\n3. c\n4. d", "1. a\n2. c\n3. d"],
+	["dots", "- a\n- b\n- c", "- a\n- c"],
 ])("a line that is struck out of %s", (_case, markdown, stored) => {
-	const { editor, find, read } = openEditor(markdown);
-	find("a");
-	const { from } = editor.state.selection;
-	find("b");
-	editor.commands.deleteRange({ from, to: editor.state.selection.to });
+	const { editor, find, press, read } = openEditor(markdown);
+	find("b", true);
+	editor.commands.deleteSelection();
+	press("Backspace");
 	expect(read()).toBe(stored);
 	editor.commands.undo();
 	expect(read()).toBe(markdown);
+});
+
+test("Backspace takes back a Return in a list, and leaves the others their numbers", () => {
+	const { find, press, read } = openEditor("3. a\n4. b\n5. c");
+	find("a");
+	press("Enter");
+	press("Backspace");
+	expect(read()).toBe("3. a\n4. b\n5. c");
 });
 
 test.each([
