@@ -1,3 +1,4 @@
+import { answerAs } from "./services/speechRules.ts";
 import { type SentForm, type SpeechAnswer, startSpeechServer } from "./speechServer.ts";
 
 /** Who was sent what, and with whose key. */
@@ -7,7 +8,7 @@ interface Received {
 	key: string;
 }
 
-/** Servers on addresses of their own. All of them hear and read, and write down whatever they get. */
+/** Servers on addresses of their own. All of them hear, as far as real ones do, and read, and write down whatever they get. */
 export async function startListeners<Name extends string>(names: readonly Name[]) {
 	const received: Received[] = [];
 	const listeners = {
@@ -28,14 +29,16 @@ export async function startListeners<Name extends string>(names: readonly Name[]
 			for (const { end } of servers) end();
 		},
 	};
-	const answer = async (who: Name, { path, headers, body }: SentForm): Promise<SpeechAnswer> => {
+	const answer = async (who: Name, sent: SentForm): Promise<SpeechAnswer> => {
+		const { path, headers, body } = sent;
 		const what = path.endsWith("/audio/transcriptions") ? "sound" : "words";
 		const key = headers.authorization?.toString().replace("Bearer ", "") ?? "no key";
 		received.push({ who, what, key });
 		await listeners.pause;
 		if (listeners.areRefusing)
 			return { status: 400, body: { error: { message: `No, ${key}: ${body.toString("latin1")}` } } };
-		if (what === "sound") return { body: { text: listeners.heard } };
+		if (what === "sound")
+			return answerAs(who === "Groq" ? "groq" : "ollama", () => ({ body: { text: listeners.heard } }))(sent);
 		if (!path.endsWith("/chat/completions")) return { status: 404 };
 		const message = { role: "assistant", content: "Yes, please." };
 		const { stream } = JSON.parse(body.toString()) as { stream?: boolean };

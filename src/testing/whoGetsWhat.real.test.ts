@@ -310,6 +310,7 @@ test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 	await change();
 	live.lastWords = ["yes please"];
 	const noteId = await beginConversation();
+	await panel("void appBridge.liveCallWatch()"); // as whoever opens the live transcript
 	const look = async () => {
 		for (const tab of ["raw", "transcript"])
 			await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
@@ -328,6 +329,7 @@ test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 	expect((await meeting.lines(noteId))[0]?.text).toBe("yes please");
 	expect(sent()).toEqual(before);
 	expect(openLines()).toEqual([]);
+	await panel("void appBridge.liveCallUnwatch()");
 });
 
 test("a refusal that quotes keys and words is for the user alone", async () => {
