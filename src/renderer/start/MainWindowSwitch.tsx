@@ -74,7 +74,6 @@ export function MainWindowSwitch() {
 		completeOnboarding();
 		showOverlay();
 		setIsWelcomed(true);
-		announce(i18n.t("sidebar.notes")); // the button that had the keyboard has gone
 	};
 	// Whoever is recorded must see it, and be able to end it.
 	const isRecording = useMeetingRecordingStore((state) => state.isAnnouncing || state.isRecording);
@@ -88,11 +87,18 @@ export function MainWindowSwitch() {
 			) : (
 				<>
 					{showOnboarding && !isWelcomed ? <screens.Onboarding onComplete={endOnboarding} /> : panel}
+					{isWelcomed && <Arrival />}
 					<SplashEnd />
 				</>
 			)}
 		</Suspense>
 	);
+}
+
+/** The button that had the keyboard has gone. Said at its press, this came before "Loading…". */
+function Arrival() {
+	useEffect(() => announce(i18n.t("sidebar.notes")), []);
+	return null;
 }
 
 /** The window grows once there is something to show, in several steps. Until then the panel would stand in a corner of it. */

@@ -17,7 +17,7 @@ const recordError = (title: string, description: string) =>
 
 /** Else the splash begins with the letters of another font. */
 const splashFont = isControlPanel(location)
-	? document.fonts.load('1em "Press Start 2P"').catch(() => {})
+	? document.fonts.load('12px "Press Start 2P"').catch(() => {})
 	: undefined;
 const isOverlay = !isControlPanel(location) && !findWindowMarker(location.search);
 
