@@ -21,7 +21,8 @@ export function FloatingBar({ label, isQuestion = false, children, className }: 
 				className,
 			)}
 		>
-			<span className="num me-auto" aria-live="polite">
+			{/* A long question wraps beside its answers. */}
+			<span className={classes("num me-auto", isQuestion && "grow basis-48 text-balance")} aria-live="polite">
 				{label}
 			</span>
 			{children}
