@@ -21,6 +21,7 @@ test.each<[string, status: number, body: string | undefined, to: string, isFollo
 	["words stay with the host that was named", 307, "words", "127.0.0.2", false],
 	["nobody else answers them", 302, "words", "127.0.0.2", false],
 	["they may go elsewhere on it", 307, "words", "127.0.0.1", true],
+	["so may many words, which get more time", 307, "words".repeat(3000), "127.0.0.1", true],
 	["a question without words goes on", 307, undefined, "127.0.0.2", true],
 ])("after a redirect, %s", async (_case, answered, body, to, isFollowed) => {
 	status = answered;

@@ -17,7 +17,7 @@ interface ProxyFetchInit {
 /**
  * The one way of words and keys to other computers, for pages and the main process alike. Each address on the way is
  * looked at: words go to no host that nobody has named, nor does an answer to them come from there, and keys stay with
- * the one that they were meant for. Five minutes of silence end a request, in one's own network an hour.
+ * the one that they were meant for. Five minutes of silence end a request, an hour where a long text is read at home.
  */
 export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Promise<Response> {
 	let url = address;
@@ -30,8 +30,9 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 			);
 		const request = { method, headers, body, signal: init.signal, redirect: "manual" as const };
 		const { protocol, hostname } = new URL(url);
-		const isHome = protocol === "http:" && isPrivateHost(hostname);
-		const sent = fetch(url, isHome ? { ...request, ...(await atHome()) } : request);
+		const isLong = typeof body === "string" && body.length > LONG_TEXT;
+		const isSlow = isLong && protocol === "http:" && isPrivateHost(hostname);
+		const sent = fetch(url, isSlow ? { ...request, ...(await withPatience()) } : request);
 		const response = await sent.catch((error: unknown) => {
 			throw reasonOf(error);
 		});
@@ -59,13 +60,14 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 	throw new Error("Too many redirects");
 }
 
-/** A model at home may read for a long time before its first word. */
+/** A model at home may read such a text for a long time before its first word. */
+const LONG_TEXT = 10_000;
 const HOME_SILENCE_MS = 3_600_000;
-let home: Agent | undefined;
-async function atHome(): Promise<object> {
-	const { Agent } = await import("undici");
-	home ??= new Agent({ headersTimeout: HOME_SILENCE_MS, bodyTimeout: HOME_SILENCE_MS });
-	return { dispatcher: home };
+let patient: Agent | undefined;
+async function withPatience(): Promise<object> {
+	const { Agent } = await import("undici"); // takes a moment, which a dictation's few words needn't wait for
+	patient ??= new Agent({ headersTimeout: HOME_SILENCE_MS, bodyTimeout: HOME_SILENCE_MS });
+	return { dispatcher: patient };
 }
 
 /** Node's own complaint quotes the value, and that may be a key. */
