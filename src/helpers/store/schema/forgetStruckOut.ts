@@ -43,7 +43,8 @@ function findLeft(text: string, lines: readonly string[]): string | null {
 		place = start + words.length;
 	}
 	const left = joinTexts(lines);
-	return lines.length > 0 && normalizeTranscriptText(left) !== said ? left : null;
+	const lettersOf = (words: string) => words.replace(/\s/g, "");
+	return lines.length > 0 && lettersOf(left) !== lettersOf(said) ? left : null;
 }
 
 /** "No" isn't said in "I know". */

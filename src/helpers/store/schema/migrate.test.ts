@@ -168,6 +168,7 @@ test("the search index of an older file is made anew, and finds words as people 
 test.each([
 	["a line in the middle", "Soup. Ben is ill. See you.", ["Soup.", "See you."], "Soup. See you."],
 	["nothing", "Soup. See you.", ["Soup.", "See you."], null],
+	["nothing, in a script without blanks", "はい。\n\nでは", ["はい。", "では"], null],
 	["every line", "Soup.", [], null],
 	["a line, and another was heard otherwise since", "Soup. Ben is ill.", ["Soap."], null],
 	["a line, and the others stand in another order", "Soup. Ben is ill. Bye.", ["Bye.", "Soup."], null],
