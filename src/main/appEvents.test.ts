@@ -46,6 +46,17 @@ test("an engine ends only after the windows: what waits for it there is broken o
 	await vi.waitFor(() => expect(stop).toHaveReturned());
 });
 
+test("who starts the application while it ends, before there were windows, gets it anew", () => {
+	const shell = fakeShell();
+	onSecondInstance({ shell, slots: {}, links: new DeepLinks("corvalen", {}) } as unknown as Start);
+	const before = process.listeners("exit");
+	shell.app.events.emit("before-quit", cancellable());
+	shell.app.events.emit("second-instance", ["corvalen"]);
+	const [startAgain, ...others] = process.listeners("exit").filter((listener) => !before.includes(listener));
+	expect([typeof startAgain, others]).toEqual(["function", []]);
+	process.off("exit", startAgain!);
+});
+
 test("who starts the application twice in a row gets its windows once", async () => {
 	const { shell, manager } = testWindowManager();
 	const slots = { windowManager: manager };

@@ -112,8 +112,12 @@ function isAnother(pid: number): boolean {
 
 /** Someone started the application again: they want to see it. */
 export function onSecondInstance({ shell, slots, links }: Beginning): void {
+	let isQuitting = false;
+	shell.app.on("before-quit", () => {
+		isQuitting = true;
+	});
 	shell.app.on("second-instance", (argv) => {
-		if (slots.windowManager?.isQuitting) return startAfterUs(argv);
+		if (isQuitting) return startAfterUs(argv);
 		links.openFirstOf(argv);
 		links.onceWindowsAreOpen(() => {
 			if (slots.windowManager)
