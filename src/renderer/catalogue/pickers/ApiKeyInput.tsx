@@ -24,7 +24,10 @@ interface ApiKeyInputProps {
 	helpText?: string;
 	className?: string;
 }
-/** Without a key it looks like an empty field. What is typed or pasted arrives in the real one, which has the focus by then. */
+/**
+ * Without a key it looks like an empty field. What is typed or pasted arrives in the real one, which has the focus by then,
+ * and so does a right click.
+ */
 const isWritten = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean =>
 	(key === "Insert" && shiftKey) ||
 	(key.length === 1 && key !== " " && !altKey && (!(ctrlKey || metaKey) || key.toLowerCase() === "v"));
@@ -127,6 +130,14 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 					onClick={() => setTyped(apiKey)}
 					onKeyDown={(event) => {
 						if (!apiKey && isWritten(event)) setTyped("");
+					}}
+					onContextMenu={(event) => {
+						if (apiKey) return;
+						event.preventDefault();
+						flushSync(() => setTyped(""));
+						const { clientX, clientY, button } = event;
+						const place = { clientX, clientY, button, bubbles: true, cancelable: true };
+						editor.current?.querySelector("input")?.dispatchEvent(new MouseEvent("contextmenu", place));
 					}}
 				>
 					<Icon of={KeyRound} size="sm" />
