@@ -28,6 +28,6 @@ export async function uploadSpeech(
 				: await postAudio(target.url, file, fields, { headers: target.headers, signal });
 		if (!UNREADABLE.includes(reply.status)) break;
 	}
-	if (!reply || signal?.aborted) throw loss;
-	return readTranscription(reply, target);
+	if (loss && (!reply || signal?.aborted)) throw loss;
+	return readTranscription(reply!, target);
 }
