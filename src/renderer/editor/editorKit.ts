@@ -57,7 +57,7 @@ function blankRules(this: { name: string; parent?: (() => InputRule[]) | null })
 			if (!beginsItem(props.match[0], props.state.selection.$from)) return null;
 			if (this.name !== "blockquote") splitLines(props.state.tr);
 			const answer = handler(props);
-			noteItem(props.state.tr);
+			if (answer !== null) noteItem(props.state.tr); // in another item it stays a word
 			return answer;
 		};
 		return rule;
