@@ -6,7 +6,7 @@ import { PreviewCard } from "#renderer/dictation/overlay/TranscriptionPreviewBub
 import type { OverlaySize } from "#types/settings.ts";
 
 const SIZES: OverlaySize[] = ["small", "medium", "large"];
-const STATES: MicState[] = ["idle", "hover", "recording", "processing"];
+const STATES: MicState[] = ["idle", "hover", "conversation", "recording", "processing"];
 const nothing = () => {};
 const resting: DictationPillProps = {
 	anchor: "bottom-right",
@@ -42,7 +42,7 @@ export function OverlayPart() {
 		<section className="col-span-2 grid grid-cols-2" id="overlay">
 			{["bg-[#dfe4e2]", "bg-[#20262c]"].map((ground) => (
 				<Desktop key={ground} className={ground}>
-					<div className="grid grid-cols-4 items-center justify-items-center gap-4">
+					<div className="grid grid-cols-5 items-center justify-items-center gap-4">
 						{SIZES.flatMap((size) =>
 							STATES.map((state) => (
 								<DictationPill key={size + state} {...resting} size={size} state={state} />
