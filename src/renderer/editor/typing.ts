@@ -25,9 +25,11 @@ export const Typing = Extension.create({
 				view.dispatch(tr.insertText("\t").scrollIntoView());
 			return true; // it would lead to a tool, which the next blank presses
 		},
-		/** Browsers leave the caret where it is if the text begins with a summary's chip or a divider. */
+		/** Browsers leave the caret where it is if the text begins with a summary's chip, a divider or a task's box. */
 		"Mod-Home"({ editor: { state, view } }) {
-			const start = state.doc.firstChild?.isAtom && Selection.findFrom(state.doc.resolve(0), 1, true);
+			const first = state.doc.firstChild;
+			const isStuck = first?.isAtom || first?.type.name === "taskList";
+			const start = isStuck && Selection.findFrom(state.doc.resolve(0), 1, true);
 			if (start) view.dispatch(state.tr.setSelection(start).scrollIntoView());
 			return Boolean(start);
 		},

@@ -248,13 +248,16 @@ test("a line that becomes a list stays apart from the one below an empty line", 
 	expect(read()).toBe("milk\n\n\n\n- eggs");
 });
 
-test("Ctrl+Home leads to the first words, also below a summary", () => {
-	const { press, type, find, read } = openEditor("[brew:7|Plan|2026-01-31]\n\nmilk\n\neggs");
-	find("eggs");
-	press("Home", { ctrlKey: true });
-	type("oat ");
-	expect(read()).toBe("[brew:7|Plan|2026-01-31]\n\noat milk\n\neggs");
-});
+test.each(["[brew:7|Plan|2026-01-31]\n\n", "- [ ] "])(
+	"Ctrl+Home leads to the first words, also behind %s",
+	(start) => {
+		const { press, type, find, read } = openEditor(`${start}milk\n\neggs`);
+		find("eggs");
+		press("Home", { ctrlKey: true });
+		type("oat ");
+		expect(read()).toBe(`${start}oat milk\n\neggs`);
+	},
+);
 
 test("empty lines above an item's title leave it in its list", () => {
 	const { editor, read } = openEditor("- # Plan\n- eggs");
