@@ -97,7 +97,9 @@ test("a question is answered from a note, which its number opens", async () => {
 	await ask("Which colour are the tiles?");
 	await shows("Sources");
 	expect(models.asked.map(({ host }) => host)).toEqual(["own", "own"]); // nobody has fetched the picture
-	expect(await panel("document.querySelector('.answer .markdown').innerText")).toBe("They are sage.\u20601 p");
+	expect(await panel("document.querySelector('.answer .markdown').innerText")).toBe(
+		"They are sage.\u20601 p",
+	);
 	await panel("getSelection().selectAllChildren(document.querySelector('.answer .markdown'))");
 	await press("ctrl+c");
 	await until(

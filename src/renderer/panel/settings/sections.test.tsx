@@ -132,7 +132,7 @@ test("whoever looks at other providers keeps the one that reads, until another o
 	await press("Local");
 	expect(getSettings()).toMatchObject({ textAgentMode: "local", cleanupModel: models[0] }); // one that is here
 	await press("Gemma 3 4B");
-	for (const name of ["OpenAI", "GPT-5 Mini", "Local"]) await press(name);
+	for (const name of ["OpenAI", "GPT-5.2", "Local"]) await press(name);
 	expect(getSettings().textAgentModel).toBe(models[1]);
 });
 
