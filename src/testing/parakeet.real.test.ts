@@ -22,6 +22,8 @@ test("Parakeet is chosen, its model fetched, and spoken words arrive in the wind
 	const settings = { useLocalWhisper: "true", localTranscriptionProvider: "nvidia", parakeetModel: MODEL };
 	await desk.choose({ dictationDestination: "paste", ...settings } as never);
 	await page(`appBridge.parakeetServerStart("${MODEL}")`); // as the settings do
+	const missing = async () => JSON.stringify(await page("appBridge.getSpeechReadiness()"));
+	await until(async () => (await missing()).includes(MODEL), "the chosen engine"); // until then the former one answers
 	await desk.pressHotkey();
 	await until(() => app.main(({ made }) => made.windowManager.isModelWizardVisible()), "the model setup");
 	await desk.returnToText();
