@@ -50,7 +50,7 @@ export const Addresses = Extension.create({
 				decorations: (state) => key.getState(state),
 				/** An address pasted over words becomes their link; over another address it takes its place. */
 				handlePaste({ state }, _event, { content }) {
-					const text = content.textBetween(0, content.size, "\n").trim();
+					const text = content.textBetween(0, content.size, "\n", "\n").trim();
 					const [address] = findAddresses(text);
 					const { empty, from, to } = state.selection;
 					if (empty || address?.to !== text.length || address.from > 0) return false;

@@ -29,7 +29,7 @@ function follow(editor: Editor, words: string, tell: Tell): void {
 	const note = ({ transaction, appendedTransactions }: EditorEvents["update"]) => {
 		for (const { mapping } of [transaction, ...appendedTransactions])
 			[from, to] = [mapping.map(from, -1), mapping.map(to)];
-		tell(words, editor.state.doc.textBetween(from, to, "\n"));
+		tell(words, editor.state.doc.textBetween(from, to, "\n", "\n"));
 	};
 	editor.on("update", note);
 	const end = setTimeout(() => stopFollowing(), FOLLOW_MS);

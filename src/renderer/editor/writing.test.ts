@@ -512,6 +512,7 @@ test.each([
 		"- milk\n- eggs",
 		"Shopping: milk\n\n- eggs",
 	],
+	["lines", "Team:|", "Dr. X\n26. March", "Team: Dr. X\n26\\. March"],
 	["a single word before the next one", "Please ask |Anna.", "today", "Please ask today Anna."],
 	["a single word over another one", "We met |Bob|'s mother.", "Ann", "We met Ann's mother."],
 ])("dictated: %s", (_case, text, words, stored) => {
@@ -523,8 +524,11 @@ test.each([
 	find(after === undefined ? before : marked, after !== undefined);
 	vi.spyOn(document, "hasFocus").mockReturnValue(true);
 	dom.dispatchEvent(new KeyboardEvent("keydown", { key: "Shift", keyCode: 16 }));
-	expect(putWords(words, () => {})).toBe(true);
+	const tell = vi.fn<(said: string, text: string) => void>();
+	expect(putWords(words, tell)).toBe(true);
 	expect(read()).toBe(stored);
+	const lines = words.replace(/^- /gm, "").replace(/\n+/g, "\n");
+	expect(tell.mock.lastCall?.[1].trim()).toBe(lines); // words that run together would enter the dictionary
 	dom.remove();
 });
 
@@ -559,6 +563,13 @@ test.each([
 	if (from === 0) editor.commands.selectAll();
 	editor.view.pasteText("https://x.org/new", new Event("paste") as ClipboardEvent);
 	expect(read().trim()).toBe(stored);
+});
+
+test("an address takes the place of marked words when more lines come with it", () => {
+	const { editor, find, read } = openEditor("See the station.");
+	find("station", true);
+	editor.view.pasteText("https://x.org/a\nnext", new Event("paste") as ClipboardEvent);
+	expect(read()).toBe("See the https://x.org/a\nnext.");
 });
 
 test("a blank behind pasted code leaves its signs, and marks what was typed", () => {
