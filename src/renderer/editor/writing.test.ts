@@ -393,6 +393,7 @@ test.each([
 	["days", "", "3. March\n17. April", "3\\. March\n17\\. April"],
 	["a roster below its title", "", "Team\n1. May: Ann\n2. May: Bob", "Team\n1\\. May: Ann\n2\\. May: Bob"],
 	["signs", "", "+ cough\n- fever", "\\+ cough\n\\- fever"],
+	["signs on paragraphs of their own", "", "+ cough\n\n- fever", "\\+ cough\n\n\\- fever"],
 	["numbers that nobody has begun with 1", "", "1. a\n2. b\n5. Finger", "1. a\n2. b\n\n5\\. Finger"],
 	["words into a format", "**Plan**", " B", "**Plan B**"],
 	["words that look like numbers", "", "ok. Go", "ok. Go"],

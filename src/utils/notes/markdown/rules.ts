@@ -107,13 +107,13 @@ function isOtherNumber(state: StateBlock, line: number, isInList: boolean): bool
 	const last = state.tokens.findLast(({ type, level }) => type === "list_item_open" && level === state.level);
 	return !follows(Number(number), Number(last?.info));
 }
-/** Among lines with "-" and "+". */
+/** Among lines with "-" and "+", also with empty ones between them. */
 function isSign(state: StateBlock, line: number): boolean {
 	const indent = state.sCount[line];
 	const has = (at: number, sign: RegExp) => state.sCount[at] === indent && sign.test(lineOf(state, at));
 	let [above, below] = [line, line];
-	while (has(above, /^-\s/)) above--;
-	while (has(below, /^-\s/)) below++;
+	while (has(above, /^-\s/) || state.isEmpty(above)) above--;
+	while (has(below, /^-\s/) || state.isEmpty(below)) below++;
 	return has(below, /^\+\s/) || (above < line && has(above, /^\+\s/));
 }
 const lineOf = ({ src, bMarks, tShift, eMarks }: StateBlock, line: number): string =>
