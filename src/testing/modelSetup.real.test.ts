@@ -159,17 +159,17 @@ test("a provider needs its key, which is typed where it is asked for, and kept o
 	await choose("Your own provider");
 	await choose("Next");
 	await choose("OpenAI");
-	await choose("GPT-5 Mini");
+	await choose("GPT-6 Luna");
 	const canGoOn = () =>
 		page<boolean>("document.querySelector('section > footer .btn-primary').disabled === false");
 	expect(await canGoOn()).toBe(false);
 	await reach("Add API key");
 	await type("sk-typed");
-	await reach("GPT-5 Mini");
+	await reach("GPT-6 Luna");
 	await until(canGoOn, "the way on");
 	await choose("Next");
 	await shows("You're all set");
-	const own = { textAgentProvider: "openai", cleanupModel: "gpt-5-mini" };
+	const own = { textAgentProvider: "openai", cleanupModel: "gpt-6-luna" };
 	await vi.waitFor(async () => expect(await choices()).toMatchObject(own));
 	await until(
 		async () => (await page("appBridge.getOpenAIKey()")) === "sk-typed",
