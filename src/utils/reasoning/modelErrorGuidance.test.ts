@@ -16,6 +16,7 @@ test.each<[ModelErrorInput, string | undefined]>([
 	[{ status: 429, message: "You exceeded your current quota" }, "quotaExceeded"],
 	[{ code: "RATE_LIMITED", message: "API Error: 429 You exceeded your current quota" }, "quotaExceeded"],
 	[{ code: "RATE_LIMITED", message: "API Error: 429 Slow down" }, "rateLimited"],
+	[{ status: 429, message: "Please try again in 8.5s. Upgrade at groq.com/settings/billing" }, "rateLimited"],
 	[{ code: "SERVER_ERROR", message: "request timed out" }, "overloaded"],
 	[{ status: 400, message: "This model's maximum context length is 8192 tokens" }, "contextOverflow"],
 	[{ message: "Request too large: Limit 8000. Upgrade at groq.com/settings/billing" }, "contextOverflow"],

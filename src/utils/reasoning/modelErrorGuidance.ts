@@ -86,8 +86,9 @@ const KINDS: readonly [
 		() => false,
 		/api key (?:is )?(?:not configured|not set|missing|required)|missing api key|no api key|set your api key/i,
 	],
-	// Before the next one: some also say where to pay for more.
+	// Both before what is said of money: some add where to pay for more.
 	["contextOverflow", () => false, { test: isContextOverflowError }],
+	["rateLimited", () => false, /\b(?:try again|retry) in \d/i],
 	[
 		"quotaExceeded",
 		(status) => status === 402,
