@@ -113,13 +113,14 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 		const refreshAppMenu = () => this.refreshAppMenu();
 
 		const content = pages(ctx);
+		const recording = recordingNotice(ctx, content);
 		const pill = overlay(ctx, content, {
 			registerHotkey: () => this.initializeHotkey(),
 			refreshAppMenu,
+			onMenu: recording.makeWayForMenu,
 			now,
 		});
 		const commands = dictationCommands(ctx, pill, hotkeyManager, parts.runningRecordings);
-		const recording = recordingNotice(ctx, content);
 		const panel = controlPanel(ctx, content, {
 			refreshAppMenu,
 			onPlaced: recording.keepPanelFree,

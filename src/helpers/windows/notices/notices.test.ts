@@ -177,6 +177,18 @@ test("a recording that stops while its notice is loading leaves no window", asyn
 	expect(live()).toEqual([]);
 });
 
+test("the recording notice doesn't cover the menu in which the recording is stopped", async () => {
+	const { manager } = opened;
+	await manager.createMainWindow();
+	await manager.showRecordingNotice({});
+	manager.showRecordingNoticeWindow();
+	const isSeen = [true, false].map((isOpen) => {
+		manager.setMainWindowFocusable(isOpen);
+		return manager.recordingNoticeWindow?.isVisible;
+	});
+	expect(isSeen).toEqual([false, true]);
+});
+
 test("the recording notice makes way while the chat pop-out shows the call", async () => {
 	const { manager } = opened;
 	await manager.showRecordingNotice({ noteTitle: "Call" });

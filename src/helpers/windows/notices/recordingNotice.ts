@@ -13,13 +13,14 @@ export type RecordingNotice = ReturnType<typeof recordingNotice>;
 export const recordingNotice = (ctx: WindowsContext, pages: Pages) => {
 	const { manager } = ctx;
 	let watchingPageId: number | null = null;
+	let isMenuOpen = false;
 
-	/** While the chat pop-out shows the call, the notice would only tell the same again. */
+	/** While the chat pop-out shows the call, the notice would only tell the same again; it lies above the overlay's menu. */
 	const applyRecordingNoticeVisibility = () => {
 		const { live, isReady } = notice;
 		if (!live || !isReady) return;
 		const popout = manager.chatPopoutWindow;
-		if (popout?.isVisible && popout.page.id === watchingPageId) live.hide();
+		if (isMenuOpen || (popout?.isVisible && popout.page.id === watchingPageId)) live.hide();
 		else live.showWithoutFocus();
 	};
 	const notice = new NoticeWindow(ctx, pages, {
@@ -52,6 +53,11 @@ export const recordingNotice = (ctx: WindowsContext, pages: Pages) => {
 		getPendingRecordingNoticeData: (): RecordingNoticeData | null => notice.data,
 		showRecordingNoticeWindow: (): void => notice.ready(),
 		keepPanelFree: (): void => notice.giveWay(),
+		/** There the recording can be stopped. */
+		makeWayForMenu(isOpen: boolean): void {
+			isMenuOpen = isOpen;
+			applyRecordingNoticeVisibility();
+		},
 		dismissRecordingNotice: (): void => notice.dismiss(),
 		/** Only the chat pop-out hides the notice, whoever else watches the call. */
 		noteLiveCallWatcher(pageId: number, isWatching: boolean): void {

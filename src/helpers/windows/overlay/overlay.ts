@@ -35,6 +35,8 @@ interface OverlayNeeds {
 	/** Once its page has loaded. */
 	registerHotkey(overlay: ShellWindow): Promise<void>;
 	refreshAppMenu(): void;
+	/** Its menu opens or closes. */
+	onMenu(isOpen: boolean): void;
 	/** Milliseconds of a clock that nobody sets. */
 	now(): number;
 }
@@ -216,6 +218,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 			const window = manager.mainWindow;
 			if (!window) return NO_WINDOW;
 			window.setFocusable(focusable);
+			needs.onMenu(focusable);
 			if (focusable) {
 				markOverlayInteraction();
 				window.focus();
