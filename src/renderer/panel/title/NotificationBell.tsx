@@ -17,7 +17,8 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 export function NotificationBell() {
 	const { t, i18n } = useTranslation();
 	const time = new Intl.DateTimeFormat(i18n.language, { hour: "numeric", minute: "2-digit" });
-	const { notifications, unreadCount } = useNotifications();
+	const { notifications, unreadCount: arrived } = useNotifications();
+	const unreadCount = Math.min(arrived, notifications.length); // some are gone before anybody has read them
 	const { toast } = useToast();
 	const retryEntry = async (id: string, transcriptionId: number) => {
 		const isDone = await retry(transcriptionId, bridge, toast);
