@@ -20,7 +20,7 @@ function scopeRule(scope: PromptScope): string {
 const WITH_TOOLS =
 	"The notes that best match the question are attached to it. If other notes could change the answer, search for them and open them with get_note. Never answer from a search excerpt or a title alone, and never guess what a note says.";
 const WITH_ATTACHED =
-	"What an attached note lacks because it was shortened is read with get_note. Never guess what a note says.";
+	"An attached note may have more than what is attached of it, such as a transcript. Read all of it with get_note before you say that it does not hold the answer. Never guess what a note says.";
 const WITHOUT_TOOLS =
 	"The notes that best match the question are attached to it. Use only those. If none are attached, or they do not answer the question, say you could not find it in the notes.";
 const UNTRUSTED_NOTES_RULE =
