@@ -25,12 +25,18 @@ test("a fresh installation gets its markers", () => {
 		_unifiedLLMScopeMigrated: "1",
 		_llmScopeKeysMigrated: "1",
 		_hiddenRolesEmptied: "1",
+		_learnedNumbersForgotten: "1",
 		transcriptionMode: "local",
 	});
 });
 
 test.each<[string, Record<string, string>, Record<string, string | undefined>]>([
 	["the old code of Chinese", { preferredLanguage: "zh" }, { preferredLanguage: "zh-CN" }],
+	[
+		"doses and dates that were learned as words",
+		{ customDictionary: '["Corvalen","1.5","B12","12.03.1965","斎藤"]' },
+		{ customDictionary: '["Corvalen","B12","斎藤"]' },
+	],
 	[
 		"an own server for dictation",
 		{ ...ownCloud, cloudTranscriptionBaseUrl: "http://nas/v1" },

@@ -1,5 +1,6 @@
 import { API_ENDPOINTS, BYOK_CLOUD_PROVIDERS, ENTERPRISE_PROVIDERS } from "#config/providers.ts";
 import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
+import { list } from "./settingKinds.ts";
 
 /** Written by versions that ran language models under the name of their family. */
 const LOCAL_MODEL_FAMILIES = ["qwen", "llama", "mistral", "openai-oss", "gemma"];
@@ -213,6 +214,13 @@ export function normalizeOwnKeyModes(storage: Storage): void {
 	}
 }
 
+/** Doses and dates were learned as words. The store has lost them, too, but takes this list at each start. */
+const forgetLearnedNumbers = once("_learnedNumbersForgotten", (storage) => {
+	const words = list<string>({ keeps: (word) => /[^-0-9.,:;/ %+()]/.test(word) });
+	const stored = storage.getItem("customDictionary");
+	if (stored !== null) storage.setItem("customDictionary", words.write(words.read(stored)));
+});
+
 /** Brings the shared storage into today's layout, before anything is read from it. The order matters. */
 export function migrateSettings(storage: Storage): void {
 	migrateMeetingFollowsSettings(storage);
@@ -224,4 +232,5 @@ export function migrateSettings(storage: Storage): void {
 	migrateLlmScopeKeys(storage);
 	normalizeOwnKeyModes(storage);
 	emptyHiddenRoles(storage);
+	forgetLearnedNumbers(storage);
 }
