@@ -2,7 +2,7 @@ import { type Command, type Editor, Extension, InputRule } from "@tiptap/core";
 import { isHistoryTransaction } from "@tiptap/pm/history";
 import type { Node, ResolvedPos } from "@tiptap/pm/model";
 import { liftListItem } from "@tiptap/pm/schema-list";
-import { EditorState, Plugin, Selection, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { EditorState, Plugin, PluginKey, Selection, TextSelection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { isDay } from "#utils/notes/markdown/isDay.ts";
 import { FROM_OUTSIDE } from "./documentChanges.ts";
@@ -27,11 +27,9 @@ export function itemAt($pos: ResolvedPos): { item: Node; number: number } | null
 	return { item: $pos.node(-1), number: list.attrs.start + $pos.index(-2) };
 }
 
-/** Where a typed number has become an item's. */
-let numberedAt = 0;
-export function noteItem({ selection }: Transaction): void {
-	numberedAt = selection.$from.start();
-}
+/** Where a typed number has become an item's, until the caret leaves that line. */
+const numberedAt = new PluginKey<number | null>("numberedAt");
+export const noteItem = (tr: Transaction): Transaction => tr.setMeta(numberedAt, true);
 
 /** "1. May" and "1. 5." have got a list by their first sign, which the day leaves. So does a whole day that is typed in an item. */
 const dayRule = new InputRule({
@@ -40,9 +38,8 @@ const dayRule = new InputRule({
 	handler({ state, match: [typed], chain }) {
 		const { $from } = state.selection;
 		const own = itemAt($from);
-		if (!own) return null;
-		const isNumbered = $from.start() === numberedAt && isDay(`${own.number}. ${typed}`);
-		if (!isNumbered && !isDay(typed)) return null;
+		const isNumbered = $from.start() === numberedAt.getState(state); // "1. 26. May" stays an item
+		if (!own || !isDay(isNumbered ? `${own.number}. ${typed}` : typed)) return null;
 		const begin: Command = ({ tr }) => {
 			if (isNumbered) tr.insertText(`${own.number}. `, tr.selection.$from.start());
 			return true;
@@ -52,7 +49,16 @@ const dayRule = new InputRule({
 	},
 });
 
-/** The same where a day is about to be pasted as an item's words. */
+/** Who types "2." in the second item means its own number, which would stand there twice. */
+const numberRule = new InputRule({
+	find: /^(\d+)\.[^\S\n]$/,
+	handler({ state: { tr, selection }, range, match }) {
+		if (itemAt(selection.$from)?.number !== Number(match[1])) return null;
+		noteItem(tr.delete(range.from, range.to));
+	},
+});
+
+/** A day leaves its list also where it is about to be pasted as an item's words. */
 export function makeRoomForDay({ state, dispatch }: EditorView, text: string): void {
 	const { $from } = state.selection;
 	const { listItem } = state.schema.nodes;
@@ -136,9 +142,17 @@ export const Numbers = Extension.create({
 	name: "numbers",
 	priority: 1000, // before the kit's lists
 	addKeyboardShortcuts: () => ({ Backspace: deleteItem }),
-	addInputRules: () => [dayRule],
+	addInputRules: () => [dayRule, numberRule],
 	addProseMirrorPlugins: () => [
-		new Plugin({
+		new Plugin<number | null>({
+			key: numberedAt,
+			state: {
+				init: () => null,
+				apply(tr, at) {
+					const start = tr.selection.$from.start();
+					return tr.getMeta(numberedAt) || (at && tr.mapping.map(at, -1) === start) ? start : null;
+				},
+			},
 			appendTransaction(changes, before, now) {
 				const isEdit = changes.some(({ docChanged }) => docChanged);
 				const isKnown = changes.some(

@@ -440,6 +440,9 @@ test.each(["typed", "pasted"])(
 test.each([
 	["typed day leaves a list", "1. a", "type", "26. März: Labor", "1. a\n\n26\\. März: Labor"],
 	["typed first of a month leaves a list", "1. a", "type", "1. Mai: frei", "1. a\n\n1\\. Mai: frei"],
+	["typed number is the item's", "1. a", "type", "2. b", "1. a\n2. b"],
+	["typed day with the item's number leaves a list", "1. a", "type", "2. 5. b", "1. a\n\n2\\. 5. b"],
+	["typed number before a day stays, too", "1. a", "type", "2. 26. März", "1. a\n2. 26\\. März"],
 	["typed number goes on with a list", "1. a\n\n", "type", "2. b", "1. a\n2. b"],
 	["pasted day leaves a list", "1. a", "paste", "26. März", "1. a\n\n26\\. März"],
 	["pasted number is the item's", "1. a", "paste", "2. b\n3. c", "1. a\n2. b\n3. c"],
