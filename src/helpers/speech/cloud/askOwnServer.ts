@@ -5,6 +5,8 @@ import { postAudio } from "./postMultipart.ts";
 
 /** It hears everything as English unless it is told to find out; others refuse a language called "auto". */
 const WHISPER_CPP = "whisper.cpp";
+/** Where nobody else listens. A proxy before it hides its name. */
+const ITS_PLACE = /\/inference$/i;
 
 /** Where each server takes recordings and what it is, by the first place where it is looked for. Until the next start. */
 const known = new Map<string, { url: string; isWhisperCpp: boolean }>();
@@ -20,7 +22,7 @@ export async function askOwnServer(
 	let isWhisperCpp = last?.isWhisperCpp ?? false;
 	const isDetecting = !fields.some(([name]) => name.startsWith("language"));
 	const ask = async (url: string): Promise<SpeechReply> => {
-		const isTold = isDetecting && isWhisperCpp;
+		const isTold = isDetecting && (isWhisperCpp || ITS_PLACE.test(url));
 		const hints: FormFields = isTold ? [...fields, ["language", "auto"]] : fields;
 		const reply = await postAudio(url, file, hints, { headers, signal });
 		isWhisperCpp = reply.server === WHISPER_CPP;

@@ -196,7 +196,7 @@ test.each<[SpeechService, string, first: string[], then: string]>([
 	["ollama", "/v1/", [ASKED], ASKED],
 	["whisper.cpp", "", [ASKED, `${FORM} wav auto`, "/inference wav auto"], "/inference wav auto"],
 	["whisper.cpp", "/v1", [ASKED, "/inference wav auto"], "/inference wav auto"],
-	["whisper.cpp", "/inference", ["/inference wav", "/inference wav auto"], "/inference wav auto"],
+	["whisper.cpp", "/inference", ["/inference wav auto"], "/inference wav auto"],
 ])(
 	"%s at an address that ends with %j is found, and hears any language",
 	async (server, end, first, then) => {
