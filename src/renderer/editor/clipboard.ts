@@ -69,14 +69,14 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		const [line, ...more] = doc.children;
 		// It joins the line and the formats that it is pasted into, with the blank before it, which Markdown leaves out.
 		const blanks = isLiteral ? "" : (/^[ \t]+(?=\S)/.exec(plain)?.[0] ?? "");
-		if (line?.type.name !== "paragraph" || more.length > 0) {
-			const isJoining = blanks && place.parentOffset > 0;
-			return new Slice(isJoining ? beginWith(schema.text(blanks), doc.content) : doc.content, 0, 0);
-		}
-		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
 		const { $from, $to } = state.selection;
 		const isDropped = place.pos !== $from.pos; // where the pointer is, not the caret
 		const end = isLiteral || !sticksToNext(plain, isDropped ? place : $to) ? [] : [schema.text(" ")];
+		if (line?.type.name !== "paragraph" || more.length > 0) {
+			const start = blanks && place.parentOffset > 0 ? [schema.text(blanks)] : [];
+			return new Slice(withBlanks(withBlanks(doc.content, start, 0), end, -1), 0, 0);
+		}
+		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
 		const formatted = [...words.content, ...end].map((word) =>
 			word.mark(word.marks.reduce((marks, mark) => mark.addToSet(marks), state.storedMarks ?? place.marks())),
 		);
@@ -101,12 +101,15 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	},
 };
 
-/** The first words of a text that has several blocks. */
-function beginWith(blanks: Node, content: Fragment): Fragment {
-	const first = content.firstChild;
-	if (!first || first.isLeaf || first.type.spec.code) return content;
-	const inside = first.isTextblock ? first.content.addToStart(blanks) : beginWith(blanks, first.content);
-	return content.replaceChild(0, first.copy(inside));
+/** Before the first words of a text that has several blocks, or behind its last ones. */
+function withBlanks(content: Fragment, blanks: readonly Node[], edge: 0 | -1): Fragment {
+	const block = content.content.at(edge);
+	if (!block || block.isLeaf || block.type.spec.code || blanks.length === 0) return content;
+	const { children } = block;
+	const inside = block.isTextblock
+		? Fragment.from(edge ? [...children, ...blanks] : [...blanks, ...children])
+		: withBlanks(block.content, blanks, edge);
+	return content.replaceChild(edge ? content.childCount - 1 : 0, block.copy(inside));
 }
 
 /** Beside other words of its line no program would know it. */
@@ -152,9 +155,9 @@ function partParagraphs(content: Fragment, atEachBreak: boolean): Fragment {
 function sticksToNext(plain: string, { parent, parentOffset }: ResolvedPos): boolean {
 	const before = parent.textBetween(0, parentOffset, " ", " ");
 	const next = parent.textBetween(parentOffset, parent.content.size, " ", " ");
-	return (
-		(isSaid || /\S\s+\S/.test(plain)) && partTexts(before, plain) === plain && partTexts(plain, next) !== next
-	);
+	const isQuoted = /\S$/.test(before) && /^["'\p{Pi}]/u.test(next); // by signs that stood there before it
+	const isApart = partTexts(before, plain) === plain && !isQuoted;
+	return (isSaid || /\S\s+\S/.test(plain)) && isApart && partTexts(plain, next) !== next;
 }
 
 /**

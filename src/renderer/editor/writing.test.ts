@@ -518,6 +518,8 @@ test.each([
 	],
 	["lines", "Team:|", "Dr. X\n26. March", "Team: Dr. X\n26\\. March"],
 	["a single word before the next one", "Please ask |Anna.", "today", "Please ask today Anna."],
+	["a word into quotation marks", 'He said "|" twice.', "hello", 'He said "hello" twice.'],
+	["paragraphs before the next word", "We met. |And left.", "One.\n\nTwo.", "We met. One.\n\nTwo. And left."],
 	["a single word over another one", "We met |Bob|'s mother.", "Ann", "We met Ann's mother."],
 ])("dictated: %s", (_case, text, words, stored) => {
 	const [before = "", marked = "", after] = text.split("|");
