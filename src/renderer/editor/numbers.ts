@@ -33,7 +33,7 @@ export const noteItem = (tr: Transaction): Transaction => tr.setMeta(numberedAt,
 
 /** "1. May" and "1. 5." have got a list by their first sign, which the day leaves. So does a whole day that is typed in an item. */
 const dayRule = new InputRule({
-	find: /^(?:\d{1,2}\.\s)?[\p{L}\d]+\.?[^\p{L}\p{N}.]$/u,
+	find: /^(?:\d{1,2}\.\s)?(?:\S{1,5}\s\d{1,2}\.\s)?[\p{L}\d]+\.?[^\p{L}\p{N}.]$/u,
 	undoable: false,
 	handler({ state, match: [typed], chain }) {
 		const { $from } = state.selection;

@@ -13,9 +13,9 @@ const MONTHS = new Set(
 );
 const SHORT = /^(?:jan|jän|feb|febr|mär|mrz|mar|apr|jun|jul|aug|sep|sept|okt|oct|nov|dez|dec)$/;
 const DAY =
-	/^(?:0?[1-9]|[12]\d|3[01])\.[ \t\u00a0]+(?:(?<month>\p{L}+)(?<end>\.?)|(?:0?[1-9]|1[0-2])\.(?:\d{4})?(?=$|[\s:,;)–-]))(?<more>.*)/u;
+	/^(?:0?[1-9]|[12]\d|3[01])\.[ \t\u00a0]+(?:(?:[-–/&]|bis|und|u\.|og|til|a|až|do|i|ja|in)[ \t\u00a0]+\d{1,2}\.[ \t\u00a0]+)?(?:(?<month>\p{L}+)(?<end>\.?)|(?:0?[1-9]|1[0-2])\.(?:\d{4})?(?=$|[\s:,;)–-]))(?<more>.*)/u;
 
-/** "26. März", "1. Mai", "1. 5.": a line begins with a day, which is no item's number. */
+/** "26. März", "1. Mai", "1. 5.", "1. bis 3. Mai": a line begins with a day, which is no item's number. */
 export function isDay(line: string): boolean {
 	const { month, end, more = "" } = DAY.exec(line)?.groups ?? {};
 	if (!month) return month === undefined && DAY.test(line);
