@@ -447,6 +447,7 @@ test.each([
 	["typed number before a day stays, too", "1. a", "type", "2. 26. März", "1. a\n2. 26\\. März"],
 	["typed number goes on with a list", "1. a\n\n", "type", "2. b", "1. a\n2. b"],
 	["pasted day leaves a list", "1. a", "paste", "26. März", "1. a\n\n26\\. März"],
+	["pasted number that isn't the item's stays", "1. a", "paste", "1. Floor", "1. a\n2. 1\\. Floor"],
 	["pasted number is the item's", "1. a", "paste", "2. b\n3. c", "1. a\n2. b\n3. c"],
 	["pasted day is an item's words", "- a", "paste", "12. März", "- a\n- 12\\. März"],
 	["pasted figure is no quote in an item", "- a", "paste", "> 100 mg/l", "- a\n- \\> 100 mg/l"],
