@@ -162,15 +162,16 @@ function sticksToNext(plain: string, { parent, parentOffset }: ResolvedPos): boo
 
 /**
  * Behind other words a line begins no list: "on" and "12. March" are one sentence. In an item neither does "5. Finger", unless
- * that is its number, nor is "> 100 mg" a quote there.
+ * that is its number, nor is "> 100 mg" a quote there, and "- fever" has a dot only among dots.
  */
 function asWords(plain: string, place: ResolvedPos): string {
 	const line = plain.trim();
 	const isBehindWords = place.parent.textBetween(0, place.parentOffset).trim() !== "";
 	const isInItem = place.depth > 1 && place.node(-1).type.name.endsWith("Item");
 	const isNumber = /^\d/.test(line) && Number.parseInt(line, 10) !== itemAt(place)?.number;
+	const isSign = /^-\s(?!\[)/.test(line) && isInItem && place.node(-2).type.name !== "bulletList";
 	const isWords = isInItem
-		? line.startsWith(">") || isNumber
+		? line.startsWith(">") || isNumber || isSign
 		: line.startsWith("-") && !beginsItem(line, place);
 	return (isBehindWords || isWords) && !/[\r\n]/.test(line) ? escapeLineStart(plain.trimStart()) : plain;
 }

@@ -450,6 +450,8 @@ test.each([
 	["pasted number that isn't the item's stays", "1. a", "paste", "1. Floor", "1. a\n2. 1\\. Floor"],
 	["pasted number is the item's", "1. a", "paste", "2. b\n3. c", "1. a\n2. b\n3. c"],
 	["pasted day is an item's words", "- a", "paste", "12. März", "- a\n- 12\\. März"],
+	["pasted sign stays among numbers", "1. a", "paste", "- fever", "1. a\n2. \\- fever"],
+	["pasted task joins the others", "- [ ] a", "paste", "- [ ] b", "- [ ] a\n- [ ] b"],
 	["pasted figure is no quote in an item", "- a", "paste", "> 100 mg/l", "- a\n- \\> 100 mg/l"],
 ])("a %s", (_case, markdown, way, line, stored) => {
 	const { editor, type, find, press, read } = openEditor(markdown);
