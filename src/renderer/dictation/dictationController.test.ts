@@ -331,6 +331,19 @@ test.each([
 	expect(opened.rows).toMatchObject([{ status: "completed", text: "Late" }]);
 });
 
+test("whoever speaks on doesn't wait for an engine that hangs, and both texts reach their note", async () => {
+	const opened = open();
+	await dictate(opened);
+	await vi.advanceTimersByTimeAsync(29_000);
+	expect(await opened.dictation.startRecording()).toBe(false);
+	await vi.advanceTimersByTimeAsync(10_000);
+	await dictate(opened);
+	await opened.hear("Second", 1);
+	await opened.hear("First", 0);
+	expect(opened.notes).toEqual(["Second", "First"]);
+	expect(opened.rows).toMatchObject([{ text: "First" }, { text: "Second" }]);
+});
+
 test.each<[string, object, Partial<AppBridge>, string[]]>([
 	["taken", {}, {}, []],
 	[

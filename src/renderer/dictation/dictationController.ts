@@ -232,7 +232,7 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 
 	/**
 	 * Whoever begins to speak now would speak to nobody. Words that a model still thinks about come as they were heard, and
-	 * keep nobody waiting. Answers whether something else runs.
+	 * keep nobody waiting; nor does a server that hangs. Answers whether something else runs.
 	 */
 	const isRefused = (): boolean => {
 		const { current } = audio;
@@ -242,6 +242,7 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 			const isStopDue = current.isStopDue;
 			closeNotice(); // before the words arrive: this press wasn't meant for the text
 			if (audio.hurry() && !isStopDue) return false;
+			if (!isStopDue && current.isHanging && current.advance("overdue")) return false;
 			if (!isStopDue) show(busyNotice());
 		}
 		return true;

@@ -10,6 +10,8 @@ import type { StreamingCapture } from "./streamingCapture.ts";
 
 /** After this nobody waits for the text any longer; it still reaches its row and its note. */
 const PROCESSING_LIMIT_MS = 180_000;
+/** Beyond the time that it took to say it. */
+const PATIENCE_MS = 30_000;
 
 /** Where the text goes. Without a note: into the application that has the focus. */
 export interface CaptureTarget {
@@ -50,6 +52,8 @@ export class Capture extends Holder {
 	/** Until it records, when it was asked for. Not by the clock of the day, which can be set back meanwhile. */
 	startedAt = performance.now();
 	durationMs: number | null = null;
+	/** Its text, by the same clock. */
+	awaitedSince = Number.POSITIVE_INFINITY;
 	slices: Blob[] = [];
 	audio: Blob | null = null;
 	/** The same sound, on its way to the disk. */
@@ -73,6 +77,12 @@ export class Capture extends Holder {
 		this.target = { destination: "note", noteId };
 		this.spoken?.moveTo(noteId, new Blob(this.slices));
 		this.onMoved(noteId);
+	}
+
+	/** Whoever should recognise it takes much longer than is usual, and may never answer. */
+	get isHanging(): boolean {
+		const spokenMs = this.awaitedSince - this.startedAt;
+		return performance.now() - this.awaitedSince > spokenMs + PATIENCE_MS;
 	}
 
 	/** Answers whether this moved it on. */
@@ -99,6 +109,7 @@ export async function withinLimit(capture: Capture, work: () => Promise<void>): 
 		capture.advance("overdue");
 		return work();
 	}
+	capture.awaitedSince = performance.now();
 	const limit = setTimeout(() => {
 		logger.warn("Dictation processing watchdog reset overlay state", {}, "audio");
 		capture.advance("overdue");
