@@ -15,6 +15,8 @@ export interface StreamedStep {
 	calls?: Call[];
 	status?: number;
 	error?: string;
+	/** Seconds before the next try. */
+	retryAfter?: number;
 	/** It had more to say than it may at once. Only `chat/completions` tells. */
 	isCut?: boolean;
 	/** What it says that it has read, where it is asked for that. */
@@ -183,6 +185,7 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 					type: "error",
 					error: { type: "api_error", message: error ?? "Not found", code: status },
 				};
+				if (step.retryAfter) reply.setHeader("Retry-After", step.retryAfter);
 				reply.writeHead(wire ? status : 404, { "Content-Type": "application/json" });
 				reply.end(JSON.stringify(failure));
 				return;

@@ -9,6 +9,7 @@ import { answerLimitOf, getCloudModel, getOpenAiApiConfig } from "#utils/catalog
 import { settle } from "#utils/lib/settle.ts";
 import { breakModelMarks } from "#utils/reasoning/modelMarks.ts";
 import type { Route } from "#utils/reasoning/routeOf.ts";
+import { LONGEST_PAUSE_MS, readRetryAfter } from "#utils/reasoning/serverFailure.ts";
 import { anthropicWish } from "#utils/reasoning/wires/anthropicWire.ts";
 import { geminiWish } from "#utils/reasoning/wires/geminiWire.ts";
 import {
@@ -40,12 +41,23 @@ export interface AgentModelHandle {
 const TEMPERATURE = 0.3;
 
 type Server = Pick<Route, "base" | "key">;
-const askService: typeof fetch = (url, init) =>
-	askPlainer(
-		JSON.parse(init?.body as string) as object,
-		(body) => fetch(url, { ...init, body: JSON.stringify(body) }),
-		(reply) => reply.clone().text(),
-	);
+/** Each step of an answer counts in a limit per minute: it goes on when that has passed, as behind a slow model. */
+const askService: typeof fetch = async (url, init) => {
+	const ask = () =>
+		askPlainer(
+			JSON.parse(init?.body as string) as object,
+			(body) => fetch(url, { ...init, body: JSON.stringify(body) }),
+			(reply) => reply.clone().text(),
+		);
+	const reply = await ask();
+	const pauseMs = reply.status === 429 ? readRetryAfter(reply.headers.get("retry-after")) : 0;
+	if (pauseMs === 0 || pauseMs > LONGEST_PAUSE_MS) return reply;
+	await new Promise((next) => {
+		setTimeout(next, pauseMs);
+		init?.signal?.addEventListener("abort", next, { once: true });
+	});
+	return ask();
+};
 const createChatModel = (
 	provider: string,
 	{ base, key }: Server,

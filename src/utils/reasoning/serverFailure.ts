@@ -7,7 +7,7 @@ const DICTATION_LIMIT_MS = 30_000;
 const LONG_LIMIT_MS = 300_000;
 const HOME_LIMIT_MS = 3_600_000;
 /** Who is told to come back later than this learns that at once. */
-const LONGEST_PAUSE_MS = 60_000;
+export const LONGEST_PAUSE_MS = 60_000;
 const TOO_MANY = 429;
 /** llama.cpp refuses questions until its model is there. */
 const LOADING_PAUSE_MS = 20_000;

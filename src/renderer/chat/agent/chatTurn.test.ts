@@ -385,6 +385,16 @@ test.each<[string, object, string]>([
 	answer = () => ({ sends });
 	expect((await askNotes("When?")).content).toContain(says);
 });
+test("an answer goes on when a limit per minute has passed", async () => {
+	useSettingsStore.setState({ textAgentProvider: "groq" });
+	const steps: StreamedStep[] = [
+		{ calls: [{ name: "get_note", args: { id: beta } }] },
+		{ status: 429, error: "Rate limit reached. Try again in 0.05s", retryAfter: 0.05 },
+		{ text: ["On 14 Oct."] },
+	];
+	answer = () => steps.shift() ?? {};
+	expect((await askNotes("When is beta?")).content).toBe("On 14 Oct.");
+});
 test("whoever refuses tools is asked without them, from then on at once", async () => {
 	useSettingsStore.setState({ textAgentProvider: "groq", textAgentModel: "talker" });
 	answer = ({ tools }) =>
@@ -409,6 +419,19 @@ test("whoever leaves out the beginning of a long question is asked shorter ones,
 		expect(models.asked).toHaveLength(asked);
 	}
 	expect(models.asked.at(-1)?.heard).toContain("Gamma is on Monday.");
+});
+test("a window that shows itself small only when a note is opened has the question asked anew", async () => {
+	useSettingsStore.setState({ textAgentProvider: "groq", textAgentModel: "small" });
+	const id = saved("Delta", long.slice(0, 20_000));
+	answer = ({ heard, tools }) => {
+		if (heard.length > 20_000)
+			return { status: 413, error: "Request too large on tokens per minute (TPM): Limit 8000" };
+		return tools.length > 0 ? { calls: [{ name: "get_note", args: { id } }] } : { text: ["On 14 Oct."] };
+	};
+	for (const asked of [3, 4]) {
+		expect((await askNotes("When is beta?")).content).toBe("On 14 Oct.");
+		expect(models.asked).toHaveLength(asked);
+	}
 });
 test("an own server needs no name of a model, and needn't say why an answer ends", async () => {
 	const ownServer = { textAgentMode: "self-hosted", textAgentRemoteUrl: "http://192.168.1.5:9000" } as const;

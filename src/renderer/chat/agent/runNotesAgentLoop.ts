@@ -75,7 +75,9 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 	let transcript = [...history];
 	let protectFrom = transcript.length;
 	let { contextTokens } = input;
-	let hasRetried = false;
+	/** Why the window is taken to be smaller. */
+	let refusal: ModelErrorInput | undefined;
+	let hasTriedChanges = false;
 	let hasEnded = false;
 	let refusedSteps = 0;
 	/** Some servers name the first call of every step the same: results would be taken for those of earlier ones. */
@@ -154,6 +156,10 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 		const toolResultMaxChars = toolResultBudgetChars(inputBudget, used);
 		onEvent({ type: "budget", inputBudget, used, rung, toolResultMaxChars });
 		if (fitted.exhausted) {
+			if (refusal && windowNamedIn(refusal.message ?? "") > 0 && !hasTriedChanges) {
+				added.length = 0; // only looked up: as at its beginning, the question can be planned anew
+				return finish("error", refusal);
+			}
 			const message = "This conversation no longer fits the model's context window.";
 			return finish("context_exhausted", { message, code: "context_exhausted" });
 		}
@@ -179,9 +185,9 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 			const window = windowNamedIn(errorMessage(error));
 			// At its beginning a question can be planned anew for such a window, with fewer notes and tools
 			const isPlannedAnew = added.length === 0 && window > 0 && window < contextTokens;
-			if (hasRetried || isPlannedAnew || !isContextOverflowError(errorMessage(error)))
+			if (refusal || isPlannedAnew || !isContextOverflowError(errorMessage(error)))
 				return finish("error", modelErrorOf(error));
-			hasRetried = true;
+			refusal = modelErrorOf(error);
 			contextTokens = Math.min(Math.floor(contextTokens * RETRY_SHARE), window || contextTokens);
 			segments.pop();
 			onEvent({ type: "text", delta: "", text: joinSegments(segments) });
@@ -233,7 +239,10 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 		}
 		const hasTriedChange = ([{ name }, { guard }]: [PendingCall, AgentToolOutcome]) =>
 			!guard && toolsByName.get(name)?.readOnly === false;
-		if ([...outcomes].some(hasTriedChange)) guards.forgetLookups(toolsByName);
+		if ([...outcomes].some(hasTriedChange)) {
+			hasTriedChanges = true;
+			guards.forgetLookups(toolsByName);
+		}
 	}
 	return finish("done");
 }
