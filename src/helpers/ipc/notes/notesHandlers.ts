@@ -5,6 +5,7 @@ import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { UnsavedNotes } from "#helpers/notes/unsavedNotes.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
+import type { TranscriptionJobQueue } from "#helpers/transcript/transcriptionJobQueue.ts";
 import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { ShellPage } from "#types/shell.ts";
@@ -16,6 +17,7 @@ export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
 	recordingChanges: Pick<RecordingChanges, "changed">;
+	retranscription: { queue: Pick<TranscriptionJobQueue, "cancel"> };
 	deletedNotes: DeletedNotes;
 	unsavedNotes: UnsavedNotes;
 	/** Names the other voice of a conversation of two after the note's participants. */
@@ -85,7 +87,12 @@ export const notesHandlers = (hub: NotesNeeds) => {
 				for (const recording of shortened) store.shortenTranscription(recording.id, recording.text);
 				return updateNote(id, { transcript });
 			});
-			for (const recording of shortened) recordingChanges.changed(store.getTranscriptionById(recording.id)!);
+			for (const recording of shortened) {
+				recordingChanges.changed(store.getTranscriptionById(recording.id)!);
+				// What is just being heard once more would bring the lines back
+				const job = store.getActiveTranscriptionJobForTranscription(recording.id);
+				if (job?.kind === "retranscribe" || job?.kind === "retry") hub.retranscription.queue.cancel(job.id);
+			}
 			if (edited.length < base.length) deletedNotes.tidyLog();
 			return result;
 		},

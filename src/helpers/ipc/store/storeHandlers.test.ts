@@ -60,6 +60,7 @@ function createHub() {
 			wordsRead: () => {},
 		},
 		labelOneOnOne: () => {},
+		retranscription: { queue: { cancel: databaseManager.cancelQueuedTranscriptionJob } },
 		windows: fakeShell().windows,
 		dialogs: { openFolder: async () => null, save: chosenFile },
 		system: { reveal: async () => {}, openPath: async () => {} },
@@ -236,8 +237,10 @@ test("a line that is struck out is only in the sound any more", async () => {
 		const left = lines.filter(({ text, transcriptionId }) => transcriptionId !== id || !isGone(text));
 		notesHandlers(hub).editNoteTranscript(noteId, lines, left);
 	};
+	store.createTranscriptionJob({ transcriptionId: id, kind: "retranscribe" });
 	const { afterwards } = await follow(() => strikeOut((text) => text.includes("ill")));
 	expect(afterwards).toContain(`transcription-updated ${id}`);
+	expect(store.getActiveTranscriptionJobForTranscription(id)).toBeNull(); // it would bring the line back
 	const text = "Soup. Bye.";
 	expect(store.getTranscriptionById(id)).toMatchObject({ text, raw_text: text, is_summarised: 1 });
 	await follow(() => strikeOut(() => true));
