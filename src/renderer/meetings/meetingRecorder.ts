@@ -137,7 +137,7 @@ export class MeetingRecorder {
 		});
 		const before = this.latest?.recording;
 		this.latest = { recording, capture };
-		setTroubles(() => []);
+		useMeetingRecordingStore.setState({ error: null, troubles: [] });
 		this._show();
 		logger.info("Meeting transcription starting...", undefined, "meeting");
 		// Also when it never began: a planned meeting counts as being recorded until then.

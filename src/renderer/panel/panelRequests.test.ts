@@ -80,7 +80,7 @@ const asked = () => vi.waitFor(() => expect(requestRecording).toHaveBeenCalled()
 
 beforeEach(() => {
 	vi.clearAllMocks();
-	useMeetingRecordingStore.setState({ isAnnouncing: false, isRecording: false });
+	useMeetingRecordingStore.setState({ isAnnouncing: false, isRecording: false, error: null });
 	useSettingsStore.setState({ dictationTargetNoteId: null, dictationTargetPinned: false });
 	panel.show("personal-notes");
 	setActiveNoteId(null);
@@ -99,14 +99,17 @@ test("two presses while the window loads make one new note in Personal", async (
 	expect(getActiveNoteIdValue()).toBe(9);
 });
 
-const inNotes = { openNote: 1 as number | null, target: 2, isElsewhere: false, end: meetingEnd };
+const inNotes = { openNote: 1 as number | null, target: 2, isElsewhere: false, end: meetingEnd, cutOff: 0 };
 test.each([
 	["the note that dictated words go into", {}, 2],
 	["the open note, while its meeting goes on", { end: "2099-01-01T10:00:00Z" }, 1],
+	["that of a meeting that a crash cut off", { openNote: 2, cutOff: 1, end: "2099-01-01T10:00:00Z" }, 1],
 	["the open note, when that one is gone", { target: 7 }, 1],
 	["a new note, when another view is open then", { target: 7, isElsewhere: true }, 9],
 ])("the hotkey records into %s", async (_case, change, expected) => {
-	const { openNote, target, isElsewhere, end } = { ...inNotes, ...change };
+	const { openNote, target, isElsewhere, end, cutOff } = { ...inNotes, ...change };
+	const recorded = { id: cutOff, title: "Standup", folder_id: 4 };
+	if (cutOff) useMeetingRecordingStore.setState({ error: { title: "notes.capture.interrupted", recorded } });
 	meetingEnd = end;
 	setActiveNoteId(openNote);
 	useSettingsStore.setState({ dictationTargetNoteId: target });

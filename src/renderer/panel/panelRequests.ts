@@ -90,23 +90,33 @@ async function isMeetingOn(main: RequestsBridge, eventId: string): Promise<boole
 	const now = Date.now();
 	return event ? Date.parse(event.start_time) - EARLY_MS < now && now < Date.parse(event.end_time) : false;
 }
+/** The first of these notes whose meeting goes on. */
+async function findRunningMeeting(main: RequestsBridge, notes: readonly NoteItem[]): Promise<number | null> {
+	for (const { id, calendar_event_id: eventId } of notes)
+		if (eventId && (await isMeetingOn(main, eventId))) return id;
+	return null;
+}
 
-/** Ends a recording, or begins one in the open note of a meeting, else dictation's target, else the open note, else a new one. */
+/**
+ * Ends a recording, or begins one in the note of a meeting that stands open or was cut off, else dictation's target, else
+ * the open note, else a new one.
+ */
 async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
-	const { isAnnouncing, isRecording } = useMeetingRecordingStore.getState();
+	const { isAnnouncing, isRecording, error } = useMeetingRecordingStore.getState();
 	if (isAnnouncing || isRecording) return meetingRecorder.stopRecording();
 	const { dictationTargetNoteId } = getSettings();
 	const openNoteId = panel.currentView() === "personal-notes" ? getActiveNoteIdValue() : null;
-	const wanted = [...new Set([dictationTargetNoteId, openNoteId])].filter((id) => id !== null);
+	const inMeeting = [openNoteId, error?.recorded?.id ?? null]; // after a crash another note stands open
+	const wanted = [...new Set([dictationTargetNoteId, ...inMeeting])].filter((id) => id !== null);
 	const found = await Promise.all(
 		wanted.map(async (id) => (await main.getNote(id).catch(() => null)) ?? null),
 	);
 	const existing = found.filter((note): note is NoteItem => Boolean(note && !note.deleted_at));
-	const eventId = existing.find(({ id }) => id === openNoteId)?.calendar_event_id;
+	const perhaps = inMeeting.flatMap((noteId) => existing.filter(({ id }) => id === noteId));
 	const target = resolveRecordHotkeyTarget({
 		dictationTargetNoteId,
 		openNoteId,
-		isMeetingOpen: Boolean(eventId && (await isMeetingOn(main, eventId))),
+		meetingNoteId: await findRunningMeeting(main, perhaps),
 		existingIds: new Set(existing.map(({ id }) => id)),
 	});
 	const note =

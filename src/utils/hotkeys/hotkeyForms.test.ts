@@ -67,12 +67,12 @@ test("proposals leave out what was refused", () => {
 const notes = {
 	dictationTargetNoteId: 5,
 	openNoteId: 7,
-	isMeetingOpen: false,
+	meetingNoteId: null,
 	existingIds: new Set([5, 7]),
 };
 test.each([
 	["the note that dictated words go into", {}, 5],
-	["the open note of a meeting that goes on", { isMeetingOpen: true }, 7],
+	["the note of a meeting that goes on", { meetingNoteId: 7 }, 7],
 	["the open note when that one was deleted", { existingIds: new Set([7]) }, 7],
 	["a new note when none exists", { existingIds: new Set<number>() }, null],
 ])("a recording by hotkey goes into %s", (_case, change, noteId) => {

@@ -2,8 +2,8 @@ export interface RecordHotkeyTargetInput {
 	dictationTargetNoteId: number | null;
 	/** Null while another view is in front. */
 	openNoteId: number | null;
-	/** Of a planned meeting that isn't over. */
-	isMeetingOpen: boolean;
+	/** Of a planned meeting that isn't over, and stands open or was cut off. */
+	meetingNoteId: number | null;
 	/** Those of the notes above that weren't deleted. */
 	existingIds: ReadonlySet<number>;
 }
@@ -14,8 +14,8 @@ export type RecordHotkeyTarget = { kind: "existing"; noteId: number } | { kind: 
  * a call in another program is going on.
  */
 export function resolveRecordHotkeyTarget(input: RecordHotkeyTargetInput): RecordHotkeyTarget {
-	const { dictationTargetNoteId, openNoteId, isMeetingOpen, existingIds } = input;
-	const inOrder = [isMeetingOpen ? openNoteId : null, dictationTargetNoteId, openNoteId];
+	const { dictationTargetNoteId, openNoteId, meetingNoteId, existingIds } = input;
+	const inOrder = [meetingNoteId, dictationTargetNoteId, openNoteId];
 	const noteId = inOrder.find((id) => id !== null && existingIds.has(id));
 	return typeof noteId === "number" ? { kind: "existing", noteId } : { kind: "new" };
 }
