@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { BrowserWindow } from "#shell/browser/browser.ts";
 import { cancellable, Emitter } from "#shell/browser/emitter.ts";
 import type { Page } from "#shell/browser/page.ts";
@@ -22,6 +23,9 @@ import { PointerFeed } from "./pointerFeed.ts";
 const MOVE_END_MS = 150;
 const CLOSE_LIMIT_MS = 5000;
 const MAXIMIZE_LIMIT_MS = 500;
+/** A page that is minimised knows it by then, unless the computer is busy. */
+const HIDING_MS = 1000;
+const HIDING_LOOKS = 20;
 
 export interface OpenedSurface {
 	surface: NativeWindow;
@@ -359,6 +363,7 @@ export class Window implements ShellWindow {
 		if (state.isMinimized !== this.isMinimized) {
 			this.isMinimized = state.isMinimized;
 			this.events.emit(state.isMinimized ? "minimize" : "restore");
+			if (state.isMinimized) void this._keepAwake().catch(() => {}); // closed already
 		}
 		if (state.isMaximized !== this.isMaximized) {
 			this.isMaximized = state.isMaximized;
@@ -381,6 +386,26 @@ export class Window implements ShellWindow {
 			this.pointer.windowMoved();
 			clearTimeout(this.moveTimer);
 			this.moveTimer = setTimeout(() => this.events.emit(isResized ? "resized" : "moved"), MOVE_END_MS);
+		}
+	}
+
+	/**
+	 * A page that was just drawing when its window was minimised may wait with that until it is shown again. It hears nothing
+	 * meanwhile, and what it records stands still. It goes on once it takes itself for seen.
+	 */
+	private async _keepAwake(): Promise<void> {
+		const { page } = this;
+		const ask = (expression: string) =>
+			page.call("Runtime.evaluate", { expression }, { limitMs: HIDING_MS }).catch(() => null);
+		for (let look = 0; look < HIDING_LOOKS && this.isMinimized; look++) {
+			const answer = await ask("document.visibilityState");
+			if (answer?.result.value === "hidden") return; // it draws no more
+			if (answer) await pause(HIDING_MS);
+			else {
+				await page.call("Emulation.setFocusEmulationEnabled", { enabled: true });
+				await ask("0");
+				await page.call("Emulation.setFocusEmulationEnabled", { enabled: false });
+			}
 		}
 	}
 
