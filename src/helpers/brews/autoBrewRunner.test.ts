@@ -462,3 +462,19 @@ test("an id that is none is refused; nothing follows the end", async () => {
 	await wait(20);
 	expect(models.asked).toEqual([]);
 });
+
+test("what is struck out while its summary is being written isn't in it", async () => {
+	const id = save("Talk", null);
+	const recording = store.saveTranscription("Ben is ill. Bye.", null, { noteId: id });
+	store.appendDictationToNote(id, "Ben is ill. Bye.");
+	says = () => {
+		says = () => "Summary";
+		store.updateNote(id, { transcript: "Bye." });
+		store.shortenTranscription(recording.id, "Bye.");
+		runner.beginAnew(id);
+		return "Ben is ill";
+	};
+	await runner.request(id);
+	await expect.poll(() => store.getBrewsForNote(id)).toMatchObject([{ content: "Summary" }]);
+	expect(models.asked[1]?.text).toMatch(/Transcript\nBye\.$/);
+});

@@ -57,8 +57,12 @@ export class AutoBrewRunner {
 		const [former, reader] = [whoReads(this.preferences), whoReads(preferences)];
 		this.preferences = { ...preferences };
 		if (!canRead(former) && canRead(reader)) this.makeUp();
-		if (isSameReader(former, reader) || this.current === null) return;
-		this.changed.add(this.current.noteId);
+		if (!isSameReader(former, reader) && this.current) this.beginAnew(this.current.noteId);
+	}
+	/** The summary that is just being written, of words that it shall no longer have or from whoever was left. */
+	beginAnew(noteId: number): void {
+		if (this.current?.noteId !== noteId) return;
+		this.changed.add(noteId);
 		this.current.stop.abort();
 	}
 

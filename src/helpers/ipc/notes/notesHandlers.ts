@@ -1,5 +1,6 @@
 import type { notes } from "#bridge/contract/notes.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import type { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
 import type { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { UnsavedNotes } from "#helpers/notes/unsavedNotes.ts";
@@ -16,6 +17,7 @@ import { editNoteTranscript } from "#utils/transcript/applyTranscriptEdit.ts";
 export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
+	autoBrewRunner: Pick<AutoBrewRunner, "beginAnew">;
 	recordingChanges: Pick<RecordingChanges, "changed">;
 	retranscription: { queue: Pick<TranscriptionJobQueue, "cancel"> };
 	deletedNotes: DeletedNotes;
@@ -93,7 +95,10 @@ export const notesHandlers = (hub: NotesNeeds) => {
 				const job = store.getActiveTranscriptionJobForTranscription(recording.id);
 				if (job?.kind === "retranscribe" || job?.kind === "retry") hub.retranscription.queue.cancel(job.id);
 			}
-			if (edited.length < base.length) deletedNotes.tidyLog();
+			if (edited.length < base.length) {
+				hub.autoBrewRunner.beginAnew(id);
+				deletedNotes.tidyLog();
+			}
 			return result;
 		},
 		setNoteParent: (noteId, parentId) => {

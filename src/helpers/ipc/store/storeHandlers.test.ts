@@ -57,6 +57,7 @@ function createHub() {
 			request: async () => ({ success: true }),
 			setPrefs: () => {},
 			cancelBrew: () => {},
+			beginAnew: () => {},
 			wordsRead: () => {},
 		},
 		labelOneOnOne: () => {},
