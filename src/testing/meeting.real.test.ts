@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, onTestFailed, onTestFinished, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { openMeetingDesk } from "./meetingDesk.ts";
 import { installStandInWhisper } from "./standInWhisper.ts";
@@ -228,6 +228,7 @@ test.each(["control panel", "overlay"])(
 					),
 				`a notice: ${isTold}`,
 			);
+		onTestFailed(() => desk.microphone.restart()); // else all tests behind it have none
 		await desk.microphone.unplug();
 		await overlayTells(true);
 		await desk.microphone.restart();
