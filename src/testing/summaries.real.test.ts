@@ -73,7 +73,7 @@ test("who has no language model hears once that summaries need one, but not who 
 	expect(await isSilent()).toBe(true);
 	await desk.choose({ languageModelSkipped: false });
 	onTestFinished(() => void desk.choose({ languageModelSkipped: true }));
-	await save(SENTENCE);
+	await until(() => panel("localStorage.languageModelSkipped === 'false'"), "the choice in the panel");
 	await ask();
 	await until(() => panel(`${notice} !== undefined`), "notice");
 	await panel(`${notice}.querySelector(".close").click()`);
