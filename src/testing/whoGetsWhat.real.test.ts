@@ -310,10 +310,9 @@ test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 	await change();
 	live.lastWords = ["yes please"];
 	const noteId = await beginConversation();
-	await panel("void appBridge.liveCallWatch()"); // as whoever opens the live transcript
+	/** As whoever closes the live transcript and opens it again: it has the words at once then. */
 	const look = async () => {
-		for (const tab of ["raw", "transcript"])
-			await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
+		await panel("appBridge.liveCallUnwatch().then(() => void appBridge.liveCallWatch())");
 		return hasHeard();
 	};
 	await until(look, "a server that hears");
