@@ -18,6 +18,7 @@ import {
 	createPresetId,
 	type ModelPreset,
 	type PresetReadiness,
+	readerOf,
 } from "#utils/catalogue/presets/modelPresets.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { loadInstalledModels, NO_MODELS } from "./canWorkHere.ts";
@@ -166,7 +167,8 @@ function useInstalled() {
 /** "turbo · gemma-3-4b-it-q4_k_m" */
 function enginesOf({ stt, llm }: ModelPreset): string {
 	const speech = stt.route === "onDevice" ? stt.localModel : stt.cloudModel || stt.cloudProvider;
-	return `${speech} · ${llm.model.split("/").at(-1) || llm.model}`;
+	const { model } = readerOf(llm); // another one, where the chosen one has ended
+	return `${speech} · ${model.split("/").at(-1) || model}`;
 }
 
 function ReadinessMark({ readiness }: { readiness: PresetReadiness }) {
