@@ -282,7 +282,7 @@ export const SCENES: Scene[] = [
 				localStorage[key] = newValue;
 				dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea: localStorage }));
 			};
-			const provider = { route: "ownProvider", provider: "openai", model: "openai/gpt-5-mini", cloudMode: "byok" };
+			const provider = { route: "ownProvider", provider: "openai", model: "gpt-5-mini", cloudMode: "byok" };
 			const retired = { route: "onDevice", localModel: "gone" };
 			const turbo = { route: "onDevice", localModel: "turbo" };
 			set("modelPresets", JSON.stringify([
