@@ -2,15 +2,19 @@
 // Gets a text that was just pasted on its standard input, finds the field that holds it, and prints each new value of
 // that field as CHANGED_B64:, for as long as somebody listens. Programs tell of their fields over the accessibility bus.
 // Without such a field it ends with NO_ELEMENT, where nothing has the focus, or NO_VALUE.
-// With --focused it only prints the name of the field that has the keyboard.
+// With --focused it answers each line of its standard input with the name of the field that has the keyboard. Where
+// nobody knows, that line is empty.
 #include <poll.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "bus.h"
 
 #define CALL_MS 1000
+#define ANSWER_US 400000       // dictated words wait for it
 #define POLL_MS 500
 #define TRIES 4                // a busy program takes the text late
 #define MOST_CALLS 5000        // for each of them: very large windows are given up
@@ -279,11 +283,27 @@ static int is_heard_after_pause(void)
 	return poll(&listener, 1, POLL_MS) == 0;
 }
 
+// Each by a process of its own: what it reads goes with it, the bus may be another one the next time, and a busy program
+// that tells too late is no longer asked.
+static int answer_questions(void)
+{
+	struct element field;
+	for (int status; getchar() != EOF; fflush(stdout)) {
+		if (!fork()) {
+			ualarm(ANSWER_US, 0);
+			return !open_bus() || !find_field(&field) || printf("%s%s\n", field.owner, field.path) < 0;
+		}
+		if (wait(&status) < 0 || status)
+			puts("");
+	}
+	return 0;
+}
+
 int main(int count, char **arguments)
 {
 	struct element field;
 	if (count > 1 && !strcmp(arguments[1], "--focused"))
-		return !open_bus() || !find_field(&field) || printf("%s%s\n", field.owner, field.path) < 0;
+		return answer_questions();
 	read_pasted();
 	if (!pasted || !*pasted || !open_bus())
 		return puts("NO_ELEMENT") < 0;

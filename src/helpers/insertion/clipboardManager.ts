@@ -19,7 +19,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { BorrowedSelection } from "./borrowedSelection.ts";
 import { CaretWatch } from "./caretWatch.ts";
 import { type DesktopClipboard, SystemClipboard, WaylandClipboard } from "./desktopClipboard.ts";
-import { findFocusedField } from "./focusedField.ts";
+import { FocusedField } from "./focusedField.ts";
 import { Commands } from "./paste/commands.ts";
 import { LinuxPaste } from "./paste/linuxPaste.ts";
 import { MacPaste } from "./paste/macPaste.ts";
@@ -66,7 +66,7 @@ export class ClipboardManager {
 	/** Windows whose program was busy, with the end of their last text. */
 	private readonly hanging = new Map<number, Promise<void>>();
 	private readonly caret: CaretWatch;
-	private readonly findField: () => Promise<string | null>;
+	private readonly field: FocusedField | null;
 	/** Open windows that words may be meant for, each with a count of its own: the system gives their numbers to later ones. */
 	private readonly counted = new Map<number, number>();
 	private lastCount = 0;
@@ -79,7 +79,7 @@ export class ClipboardManager {
 		const session = getLinuxSessionInfo(platform === "linux" ? env : {});
 		this.shell = shell;
 		this.caret = new CaretWatch(() => shell.input);
-		this.findField = async () => (platform === "linux" ? findFocusedField(app, run) : null);
+		this.field = platform === "linux" ? new FocusedField(app, env) : null;
 		this.wait = wait;
 		this.log = log;
 		this.clipboard = session.isWayland
@@ -243,7 +243,7 @@ export class ClipboardManager {
 	async place(said?: DictationPlace | null): Promise<DictationPlace> {
 		const { ownWindow } = this;
 		const openNote = askPage(ownWindow?.page, notes.answerOpenNoteId);
-		const focused = ownWindow || (said && !said.field) ? null : this.findField();
+		const focused = ownWindow || (said && !said.field) ? null : this.field?.find();
 		const [window, noteId = null, field] = await Promise.all([this._activeWindow(), openNote, focused]);
 		return { window, noteId, ...(field && { field }), ...(window && { count: this._count(window) }) };
 	}

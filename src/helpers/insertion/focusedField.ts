@@ -1,12 +1,43 @@
+import type { ChildProcess } from "node:child_process";
+import { createInterface } from "node:readline";
 import { type AppFolders, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
-import { askTool, type RunTool } from "#shell/processes/runTool.ts";
+import { startProcess } from "#shell/processes/startProcess.ts";
 
-/** A busy program tells too late: words aren't to wait for it. */
-const LIMIT_MS = 400;
+const NAMES = [`linux-text-monitor-${process.arch}`, "linux-text-monitor"];
 
-/** The name of the field that has the keyboard, where its program describes its fields. */
-export async function findFocusedField(folders: AppFolders, run: RunTool): Promise<string | null> {
-	const names = [`linux-text-monitor-${process.arch}`, "linux-text-monitor"];
-	const program = resolveHelperBinary(names, folders);
-	return program && askTool(run, program, ["--focused"], { timeoutMs: LIMIT_MS });
+/** Which field has the keyboard, where its program describes its fields. */
+export class FocusedField {
+	/** Stays: starting one holds up everything else for 10 ms, just when somebody waits for words. */
+	private program: ChildProcess | null = null;
+	private readonly asking: ((name: string | null) => void)[] = [];
+
+	constructor(
+		private readonly app: AppFolders,
+		private readonly env: NodeJS.ProcessEnv,
+	) {}
+
+	/** Its name, which differs from those of all others. */
+	find(): Promise<string | null> {
+		const program = this.program ?? this._start();
+		if (!program) return Promise.resolve(null);
+		return new Promise((resolve) => {
+			this.asking.push(resolve);
+			program.stdin?.write("\n");
+		});
+	}
+
+	private _start(): ChildProcess | null {
+		const path = resolveHelperBinary(NAMES, this.app);
+		if (!path) return null;
+		const program = startProcess(path, ["--focused"], { env: this.env, stdio: ["pipe", "pipe", "ignore"] });
+		program.stdin?.on("error", () => {}); // it has ended, which is heard below
+		if (program.stdout)
+			createInterface(program.stdout).on("line", (name) => this.asking.shift()?.(name || null));
+		program.on("error", () => {}).once("close", () => {
+			this.program = null;
+			for (const answer of this.asking.splice(0)) answer(null);
+		});
+		this.program = program;
+		return program;
+	}
 }
