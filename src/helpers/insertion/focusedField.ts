@@ -33,10 +33,12 @@ export class FocusedField {
 		program.stdin?.on("error", () => {}); // it has ended, which is heard below
 		if (program.stdout)
 			createInterface(program.stdout).on("line", (name) => this.asking.shift()?.(name || null));
-		program.on("error", () => {}).once("close", () => {
-			this.program = null;
-			for (const answer of this.asking.splice(0)) answer(null);
-		});
+		program
+			.on("error", () => {})
+			.once("close", () => {
+				this.program = null;
+				for (const answer of this.asking.splice(0)) answer(null);
+			});
 		this.program = program;
 		return program;
 	}
