@@ -41,7 +41,7 @@ export async function run(print) {
 		broadcastToWindows: nothing,
 		fetch: () => {
 			askedAt = performance.now();
-			return Promise.resolve(new Response("Enough", { status: 400 }));
+			return Promise.resolve(new Response("Enough", { status: 401 }));
 		},
 	});
 	runner.setPrefs({ provider: "lan", remoteUrl: "http://127.0.0.1:9" });

@@ -15,13 +15,13 @@ const without = (body: object, names: readonly string[]): object =>
 	);
 
 /** The same question, each time with fewer wishes. */
-function* plainerBodies(body: object): Generator<object> {
-	let last = body;
+function* plainerBodies(body: { generationConfig?: object }): Generator<object> {
+	const wished = Object.keys({ ...body, ...body.generationConfig });
+	let last: object = body;
 	for (const names of WISHES) {
-		const next = without(last, names);
-		if (JSON.stringify(next) === JSON.stringify(last)) continue;
-		last = next;
-		yield next;
+		if (!names.some((name) => wished.includes(name))) continue;
+		last = without(last, names);
+		yield last;
 	}
 }
 
