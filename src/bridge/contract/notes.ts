@@ -53,8 +53,10 @@ export const notes = domain({
 	getUnsavedNoteIds: request("get-unsaved-note-ids", as<() => number[]>()),
 	/** The store couldn't take the words that were written last. */
 	answerIsUnsaved: question("is-unsaved", as<() => boolean>(), { limitMs: 3000 }),
-	/** Or what takes dictated words in place of a note. */
-	answerOpenNoteId: question("open-note-id", as<() => DictationPlace["noteId"]>(), { limitMs: 5000 }),
+	/** Or what takes dictated words in place of a note. `isStop`: somebody has just said some, and they go to this place. */
+	answerOpenNoteId: question("open-note-id", as<(isStop: boolean) => DictationPlace["noteId"]>(), {
+		limitMs: 5000,
+	}),
 	/** Can be undone until `forgetDeletedNote`. */
 	deleteNote: request("db-delete-note", as<(id: number) => NoteDeleteResult>()),
 	restoreNote: request("db-restore-note", as<(id: number) => Saved<"note", NoteItem>>()),

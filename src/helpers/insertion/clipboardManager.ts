@@ -242,7 +242,7 @@ export class ClipboardManager {
 	/** Where the user is now. `said`: to compare it with that place, of which no field may be known. */
 	async place(said?: DictationPlace | null): Promise<DictationPlace> {
 		const { ownWindow } = this;
-		const openNote = askPage(ownWindow?.page, notes.answerOpenNoteId);
+		const openNote = askPage(ownWindow?.page, notes.answerOpenNoteId, !said);
 		const focused = ownWindow || (said && !said.field) ? null : this.field?.find();
 		const [window, noteId = null, field] = await Promise.all([this._activeWindow(), openNote, focused]);
 		return { window, noteId, ...(field && { field }), ...(window && { count: this._count(window) }) };

@@ -7,7 +7,7 @@ import { markdownClipboard, pasteWords } from "./clipboard.ts";
 import { editorKit } from "./editorKit.ts";
 import { EditorSession } from "./editorSession.ts";
 import { NoteText } from "./markdown/noteText.ts";
-import { putWords } from "./putWords.ts";
+import { noteStop, putWords } from "./putWords.ts";
 
 function openEditor(markdown: string) {
 	const extensions = editorKit({ hasBrewChips: true });
@@ -508,6 +508,12 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+function takeKeyboard(dom: HTMLElement): void {
+	document.body.append(dom);
+	dom.focus();
+	vi.spyOn(document, "hasFocus").mockReturnValue(true);
+}
+
 test.each([
 	[
 		"several paragraphs",
@@ -521,6 +527,7 @@ test.each([
 		"- milk\n- eggs",
 		"Shopping: milk\n\n- eggs",
 	],
+	["steps, which begin below", "Plan:|", "1. Mix\n2. Bake", "Plan:\n\n1. Mix\n2. Bake"],
 	["lines", "Team:|", "Dr. X\n26. March", "Team: Dr. X\n26\\. March"],
 	["a single word before the next one", "Please ask |Anna.", "today", "Please ask today Anna."],
 	["a word into quotation marks", 'He said "|" twice.', "hello", 'He said "hello" twice.'],
@@ -530,17 +537,33 @@ test.each([
 	const [before = "", marked = "", after] = text.split("|");
 	const { editor, find, read } = openEditor(text.replaceAll("|", ""));
 	const { dom } = editor.view;
-	document.body.append(dom);
-	dom.focus();
+	takeKeyboard(dom);
 	find(after === undefined ? before : marked, after !== undefined);
-	vi.spyOn(document, "hasFocus").mockReturnValue(true);
 	dom.dispatchEvent(new KeyboardEvent("keydown", { key: "Shift", keyCode: 16 }));
 	const tell = vi.fn<(said: string, text: string) => void>();
 	expect(putWords(words, tell)).toBe(true);
 	expect(read()).toBe(stored);
-	const lines = words.replace(/^- /gm, "").replace(/\n+/g, "\n");
+	const lines = words.replace(/^(?:-|\d\.) /gm, "").replace(/\n+/g, "\n");
 	expect(tell.mock.lastCall?.[1].trim()).toBe(lines); // words that run together would enter the dictionary
 	dom.remove();
+});
+
+test.each([
+	["typed on", "We met.", "We met.", " Then w", "We met. Ann left. Bob came. Then we"],
+	["gone on below", "We met.\n\n5 mg", "5", "0", "We met. Ann left. Bob came.\n\n50e mg"],
+	["gone on above", "5 mg\n\nWe met.", "5", "0", "50e mg\n\nWe met. Ann left. Bob came."],
+])("words go where they were said, though their speaker has %s", (_case, text, place, typed, stored) => {
+	const { editor, find, type, read } = openEditor(text);
+	takeKeyboard(editor.view.dom);
+	find("We met.");
+	noteStop();
+	find(place);
+	type(typed);
+	putWords("Ann left.", () => {});
+	putWords("Bob came.", () => {});
+	type("e");
+	expect(read()).toBe(stored);
+	editor.view.dom.remove();
 });
 
 test.each([
@@ -656,7 +679,7 @@ test.each(["", "## "])("a table that is pasted into a line stands below its word
 });
 
 test.each([
-	["behind words", "see |", "see c\n\n4. d"],
+	["behind words", "see |", "see \n\n3. c\n4. d"],
 	["into an empty line", "|", "3. c\n4. d"],
 ])("days that are pasted %s keep their numbers", (_case, text, stored) => {
 	const list = openEditor("3. c\n4. d");

@@ -61,15 +61,15 @@ test("a meeting's note that opens before the notes are read stays open, though i
 });
 
 test("words know the title of a note from its text", async () => {
-	let findPlace = (): unknown => null;
+	let findPlace = (_isStop: boolean): unknown => null;
 	await openNotes({ answerOpenNoteId: (find) => ((findPlace = find), () => {}) });
 	const { setActiveNoteId } = await import("./notesStore.ts");
 	setActiveNoteId(2);
-	expect(findPlace()).toBe(2);
+	expect(findPlace(false)).toBe(2);
 	const title = document.createElement("h1");
 	Object.assign(title, { className: "note-title", tabIndex: 0 });
 	document.body.append(title);
 	title.focus();
-	expect(findPlace()).toBe("title 2");
+	expect(findPlace(false)).toBe("title 2");
 	title.remove();
 });

@@ -10,6 +10,7 @@ import { getMissingWizardRoles } from "#renderer/catalogue/modelGate.ts";
 import { useSpeechReadiness } from "#renderer/catalogue/useSpeechReadiness.ts";
 import { findChatInput } from "#renderer/chat/composer/focusChatInput.ts";
 import { rememberAskedNote } from "#renderer/dictation/askedNote.ts";
+import { noteStop } from "#renderer/editor/putWords.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
@@ -50,7 +51,8 @@ import { workspaces } from "./workspaces/workspaceStore.ts";
 
 const DOUBLE_CLICK_MS = 500;
 
-bridge.answerOpenNoteId(() => {
+bridge.answerOpenNoteId((isStop) => {
+	if (isStop) noteStop();
 	const { activeElement: focused } = document;
 	const isField = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
 	const question = findChatInput(); // it also gets the words when a card or a button beside it has the keyboard

@@ -1,0 +1,27 @@
+import type { Editor, EditorEvents } from "@tiptap/core";
+
+/** What is marked in a text, or where the caret is: later, too, whatever is written around it. */
+export class KeptPlace {
+	from: number;
+	to: number;
+
+	/** The sides tell which way its ends go when something is written right there: -1 stays before that. */
+	constructor(
+		readonly editor: Editor,
+		private readonly sides: readonly [-1 | 1, -1 | 1],
+		private readonly onChange = () => {},
+	) {
+		({ from: this.from, to: this.to } = editor.state.selection);
+		editor.on("update", this._follow);
+	}
+	leave(): void {
+		this.editor.off("update", this._follow);
+	}
+
+	private readonly _follow = ({ transaction, appendedTransactions }: EditorEvents["update"]): void => {
+		const [start, end] = this.sides;
+		for (const { mapping } of [transaction, ...appendedTransactions])
+			[this.from, this.to] = [mapping.map(this.from, start), mapping.map(this.to, end)];
+		this.onChange();
+	};
+}
