@@ -109,8 +109,10 @@ function isOtherNumber(state: StateBlock, line: number, isInList: boolean): bool
 }
 /** Among lines with "-" and "+", also with empty ones between them. */
 function isSign(state: StateBlock, line: number): boolean {
-	const indent = state.sCount[line];
-	const has = (at: number, sign: RegExp) => state.sCount[at] === indent && sign.test(lineOf(state, at));
+	const indent = state.sCount[line] ?? 0;
+	// A blank parts the first one from the words that it is said behind
+	const isBeside = (at: number) => Math.abs((state.sCount[at] ?? 0) - indent) < 2;
+	const has = (at: number, sign: RegExp) => isBeside(at) && sign.test(lineOf(state, at));
 	let [above, below] = [line, line];
 	while (has(above, /^-\s/) || state.isEmpty(above)) above--;
 	while (has(below, /^-\s/) || state.isEmpty(below)) below++;
