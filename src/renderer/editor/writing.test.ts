@@ -393,6 +393,7 @@ test.each([
 	["days", "", "3. March\n17. April", "3\\. March\n17\\. April"],
 	["a roster below its title", "", "Team\n1. May: Ann\n2. May: Bob", "Team\n1\\. May: Ann\n2\\. May: Bob"],
 	["signs", "", "+ cough\n- fever", "\\+ cough\n\\- fever"],
+	["signs behind words", "Now", " - fever\n+ cough", "Now - fever\n\\+ cough"],
 	["signs on paragraphs of their own", "", "+ cough\n\n- fever", "\\+ cough\n\n\\- fever"],
 	["numbers that nobody has begun with 1", "", "1. a\n2. b\n5. Finger", "1. a\n2. b\n\n5\\. Finger"],
 	["words into a format", "**Plan**", " B", "**Plan B**"],
@@ -552,12 +553,13 @@ test.each([
 	["typed on", "We met.", "We met.", " Then w", "We met. Ann left. Bob came. Then we"],
 	["gone on below", "We met.\n\n5 mg", "5", "0", "We met. Ann left. Bob came.\n\n50e mg"],
 	["gone on above", "5 mg\n\nWe met.", "5", "0", "50e mg\n\nWe met. Ann left. Bob came."],
+	["marked the word before them", "We met.", "met.", "", "We e Ann left. Bob came."],
 ])("words go where they were said, though their speaker has %s", (_case, text, place, typed, stored) => {
 	const { editor, find, type, read } = openEditor(text);
 	takeKeyboard(editor.view.dom);
 	find("We met.");
 	noteStop();
-	find(place);
+	find(place, !typed);
 	type(typed);
 	putWords("Ann left.", () => {});
 	putWords("Bob came.", () => {});
