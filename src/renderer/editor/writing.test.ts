@@ -554,6 +554,7 @@ test.each([
 	["gone on below", "We met.\n\n5 mg", "5", "0", "We met. Ann left. Bob came.\n\n50e mg"],
 	["gone on above", "5 mg\n\nWe met.", "5", "0", "50e mg\n\nWe met. Ann left. Bob came."],
 	["marked the word before them", "We met.", "met.", "", "We e Ann left. Bob came."],
+	["marked the words around them", "We met. So", "met. So", "", "We e Ann left. Bob came."],
 ])("words go where they were said, though their speaker has %s", (_case, text, place, typed, stored) => {
 	const { editor, find, type, read } = openEditor(text);
 	takeKeyboard(editor.view.dom);
