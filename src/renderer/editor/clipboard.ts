@@ -43,7 +43,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	transformPasted: ({ content, openStart, openEnd }, { state: { selection } }) => {
 		const { parent } = selection.$from;
 		const [first, ...others] = content.content;
-		if (parent.childCount > 0 && (isTable(first) || isSteps(first, selection.$from))) openStart = 0;
+		if (parent.childCount > 0 && (isTable(first) || isList(first, selection.$from))) openStart = 0;
 		if (parent.childCount > 0 && isTable(others.at(-1) ?? first)) openEnd = 0;
 		const isInTitle = openStart > 0 && parent.type.name === "heading"; // which is one line
 		const joining = partParagraphs(Fragment.from(first), isInTitle);
@@ -72,7 +72,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		const isDropped = place.pos !== $from.pos; // where the pointer is, not the caret
 		const end = isLiteral || !sticksToNext(plain, isDropped ? place : $to) ? [] : [schema.text(" ")];
 		if (line?.type.name !== "paragraph" || more.length > 0) {
-			const isJoining = place.parentOffset > 0 && !isSteps(line, place);
+			const isJoining = place.parentOffset > 0 && !isList(line, place);
 			const start = blanks && isJoining ? [schema.text(blanks)] : [];
 			return new Slice(withBlanks(withBlanks(doc.content, start, 0), end, -1), 0, 0);
 		}
@@ -115,9 +115,9 @@ function withBlanks(content: Fragment, blanks: readonly Node[], edge: 0 | -1): F
 /** Beside other words of its line no program would know it. */
 const isTable = (block: Node | undefined) => /^\|.*\|\|---\|/.test(block?.textContent ?? "");
 
-/** Its first item would leave its number in that line, and the others would count from there. */
-const isSteps = (list: Node | undefined, place: ResolvedPos) =>
-	list?.type.name === "orderedList" && list.childCount > 1 && !place.node(-1)?.type.name.endsWith("Item");
+/** Its first item would leave its number, dot or box in that line. */
+const isList = (block: Node | undefined, place: ResolvedPos) =>
+	block?.type.name.endsWith("List") && block.childCount > 1 && !place.node(-1)?.type.name.endsWith("Item");
 
 /** All of a text joins the line that it is pasted into, as if it had been marked from its first letter to its last. */
 function withOpenEnds({ content }: Slice): Slice {

@@ -526,7 +526,7 @@ test.each([
 		"a list, behind the last key of a capital letter",
 		"Shopping:|",
 		"- milk\n- eggs",
-		"Shopping: milk\n\n- eggs",
+		"Shopping:\n\n- milk\n- eggs",
 	],
 	["steps, which begin below", "Plan:|", "1. Mix\n2. Bake", "Plan:\n\n1. Mix\n2. Bake"],
 	["lines", "Team:|", "Dr. X\n26. March", "Team: Dr. X\n26\\. March"],
