@@ -13,6 +13,7 @@ test.each([
 	[200, '{"content":[],"stop_reason":"refusal"}', "The model refused to answer this."],
 	[200, '{"content":[]}', "Anthropic returned an empty response."],
 	[401, '{"error":{"type":"authentication_error","message":"invalid x-api-key"}}', "invalid x-api-key"],
+	[400, '{"error":{"message":"Your credit balance is too low"}}', "Your credit balance is too low"],
 	[529, "{}", "Anthropic API error: 529"],
 	[502, "<html>", "Anthropic API error: 502"],
 	[502, "No upstream", "No upstream"],
