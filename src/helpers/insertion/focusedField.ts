@@ -1,9 +1,11 @@
 import type { ChildProcess } from "node:child_process";
 import { createInterface } from "node:readline";
 import { type AppFolders, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
-import { startProcess } from "#shell/processes/startProcess.ts";
+import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 
 const NAMES = [`linux-text-monitor-${process.arch}`, "linux-text-monitor"];
+/** Longer than it waits for others. One that was stopped, or compiled for an earlier version, never answers. */
+const LIMIT_MS = 1000;
 
 /** Which field has the keyboard, where its program describes its fields. */
 export class FocusedField {
@@ -21,7 +23,14 @@ export class FocusedField {
 		const program = this.program ?? this._start();
 		if (!program) return Promise.resolve(null);
 		return new Promise((resolve) => {
-			this.asking.push(resolve);
+			const limit = setTimeout(() => {
+				killProcess(program, "SIGKILL");
+				resolve(null);
+			}, LIMIT_MS);
+			this.asking.push((name) => {
+				clearTimeout(limit);
+				resolve(name);
+			});
 			program.stdin?.write("\n");
 		});
 	}

@@ -60,7 +60,7 @@ function startMachine(platform: string, env: NodeJS.ProcessEnv, programs: Record
 	for (const place of Object.values(places)) mkdirSync(place, { recursive: true });
 	for (const [name, body] of Object.entries(programs)) {
 		const script = `#!/bin/sh\nprintf '%.80s\\n' "${name} $*" >> ${journal}\n${body === "hang" ? "exec /bin/sleep 60" : body}\n`;
-		const place = name.includes("-fast-paste") ? places.shipped : places.tools;
+		const place = /-(?:fast-paste|text-monitor)/.test(name) ? places.shipped : places.tools;
 		writeFileSync(join(place, name), script, { mode: 0o755 });
 	}
 	const fullEnv = { PATH: places.tools, HOME: folder, ...env };
@@ -294,6 +294,11 @@ test("X11: what has taken too long may have pressed the keys, so that nothing pr
 	const machine = startMachine("linux", { DISPLAY: ":0" }, { [HELPER]: "hang", xdotool: "" });
 	expect(await machine.paste()).toBe("pasted");
 	expect(machine.journal()).not.toContainEqual(expect.stringMatching(/^xdotool .*key/));
+});
+
+test("words don't wait for a program that never says which field has the keyboard", async () => {
+	const { manager } = startMachine("linux", GNOME, { "linux-text-monitor": "hang" });
+	expect(await manager.place()).toEqual({ window: -1, noteId: null, count: 1 });
 });
 
 test("where the desktop's question was closed, no keys are pressed beside the window, and the text is copied", async () => {
