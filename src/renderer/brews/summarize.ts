@@ -16,7 +16,7 @@ import {
 	existingSegmentsFromNoteTranscript,
 	legacyPlainTextSegments,
 } from "#utils/transcript/storedTranscript.ts";
-import { listAsked, runBackgroundAction, useActionProcessingStore } from "./brews.ts";
+import { cancelAction, listAsked, runBackgroundAction, useActionProcessingStore } from "./brews.ts";
 import { flushBrewEdits } from "./noteBrews.ts";
 import { getActionDisplayName } from "./tasks/veskTaskStore.ts";
 
@@ -92,26 +92,35 @@ export async function summarizeRecording(
 	});
 }
 
+type Asked = ReturnType<typeof listAsked>[number];
+/** With the words that the note has by now. */
+async function askAgain({ noteId, transcriptionId, actionId }: Asked): Promise<void> {
+	const [note, action] = await Promise.all([bridge.getNote(noteId), bridge.getAction(actionId)]);
+	if (!note || note.deleted_at || !action) return;
+	if (transcriptionId === undefined) return summarizeNote(note, action);
+	const recordings = await bridge.getTranscriptionsForNote(noteId);
+	const recording = recordings.find(({ id }) => id === transcriptionId);
+	const lines = withRecordingIds(existingSegmentsFromNoteTranscript(note.transcript), recordings);
+	if (recording) await summarizeRecording(note, recording, action, lines);
+}
+/** Those that are being written of a note have read what was just struck out there. */
+export async function summarizeAnew(noteId: number): Promise<void> {
+	for (const asked of listAsked().filter((one) => one.noteId === noteId)) {
+		cancelAction(noteId, asked.transcriptionId);
+		await askAgain(asked);
+	}
+}
+
 const ASKED_KEY = "summaries.asked";
 /** Those that the end of the application, or of its window, has broken off. */
 async function takeUpAsked(): Promise<void> {
-	const asked = JSON.parse(localStorage.getItem(ASKED_KEY) ?? "[]") as ReturnType<typeof listAsked>;
+	const asked = JSON.parse(localStorage.getItem(ASKED_KEY) ?? "[]") as Asked[];
 	const stop = useActionProcessingStore.subscribe(() => {
 		inBackground(logger, "Remembering summaries", async () =>
 			localStorage.setItem(ASKED_KEY, JSON.stringify(listAsked())),
 		);
 	});
 	onPageLeft(stop); // what fails now is only broken off
-	for (const { noteId, transcriptionId, actionId } of asked) {
-		const [note, action] = await Promise.all([bridge.getNote(noteId), bridge.getAction(actionId)]);
-		if (!note || note.deleted_at || !action) continue;
-		if (transcriptionId === undefined) await summarizeNote(note, action);
-		else {
-			const recordings = await bridge.getTranscriptionsForNote(noteId);
-			const recording = recordings.find(({ id }) => id === transcriptionId);
-			const lines = withRecordingIds(existingSegmentsFromNoteTranscript(note.transcript), recordings);
-			if (recording) await summarizeRecording(note, recording, action, lines);
-		}
-	}
+	for (const one of asked) await askAgain(one);
 }
 inBackground(logger, "Taking up summaries", takeUpAsked);

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
+import { summarizeAnew } from "#renderer/brews/summarize.ts";
 import { useTranscriptSpeakerActions } from "#renderer/notes/useTranscriptSpeakerActions.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { useKeptFocus } from "#renderer/ui/List.tsx";
@@ -8,6 +9,7 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { TranscriptionItem } from "#types/store.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Person } from "#utils/transcript/findNames.ts";
 import { withRecordingIds } from "#utils/transcript/noteTranscript.ts";
 import { SpeakerSelectionBar } from "./SpeakerSelectionBar.tsx";
@@ -65,6 +67,10 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 			toast({ title: t("notes.editor.saveFailed"), variant: "destructive" });
 		}
 	};
+	const deleteSelected = async () => {
+		await speakers.handleDeleteSelected();
+		inBackground(logger, "A summary without deleted lines", summarizeAnew(noteId));
+	};
 	const hasSound = () => {
 		const sounds = new Set<number | undefined>(
 			recordings.flatMap(({ id, has_audio }) => (has_audio ? id : [])),
@@ -109,7 +115,7 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 					people={people}
 					onClear={speakers.handleClearSelection}
 					onAssignName={(name) => void save(speakers.handleBulkAssignName(name))}
-					onDeleteSelected={() => void save(speakers.handleDeleteSelected())}
+					onDeleteSelected={() => void save(deleteSelected())}
 				/>
 			)}
 		</div>
