@@ -250,3 +250,25 @@ test("what was written in a VeskTask is given up only after a question", async (
 	await click("Discard");
 	await until(() => panel("document.querySelector('.task-manager') === null"), "the end");
 });
+
+test("a line that is struck out while its summary is made isn't in it", async () => {
+	const id = await open("Struck out", "", ["Ben is ill. Tiles are grey."]);
+	await app.main(({ made }, noteId) => {
+		const lines = ["Ben is ill.", "Tiles are grey."].map((text) => ({ text, source: "mic" as const }));
+		made.databaseManager.updateNote(noteId, { transcript: JSON.stringify(lines) });
+		made.windowManager.sendToControlPanel("note-updated", made.databaseManager.getNote(noteId)!);
+	}, id);
+	await click("Recordings");
+	await click("Brew", ".recording");
+	await asked(10);
+	await panel("document.querySelector('.recording .item-cover').click()");
+	await until(() => panel("document.querySelector('[aria-label=\"Ben is ill.\"]')?.click() === undefined"));
+	await click("Delete", "[role=dialog]");
+	await click("Delete", "[role=dialog]");
+	await asked(11);
+	answer("- Tiles");
+	await until(async () => (await read(id)).brews.length > 0, "summary");
+	expect((await read(id)).brews).toEqual(["- Tiles"]);
+	expect(models.asked.findLast((one) => !isTitle(one))?.text).not.toContain("Ben");
+	await press("Escape");
+});
