@@ -212,7 +212,7 @@ export class ClipboardManager {
 			report({ method: pasted?.method ?? "copied only" });
 			if (!pasted || !(await this._isTaken(selections, pasted, onHanging)))
 				return (await clipboard.leave()) ? "copied" : "missed";
-			if (window) this.caret.begin(window, text);
+			if (window && this.counted.get(window) === now.count) this.caret.begin(window, text);
 			await this._giveBack(selections);
 			return "pasted";
 		} catch (error) {

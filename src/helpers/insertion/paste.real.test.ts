@@ -199,6 +199,19 @@ test("a click counts where it went, not where the keyboard was before", async ()
 	await expect.poll(field.read).toBe("zwei dreieins");
 });
 
+test("a window that closes with its text leaves no blank to the next one that gets its number", async () => {
+	const manager = createManager();
+	const first = await openTextWindow();
+	const pasting = manager.pasteText("eins");
+	await until(first.read);
+	first.program.kill();
+	await pasting;
+	const next = await openTextWindow();
+	await manager.pasteText("zwei");
+	await expect.poll(next.read).toBe("zwei");
+	next.program.kill();
+});
+
 test("a text that nobody takes stays on the clipboard, and holds up the next one only briefly", async () => {
 	const script = newFile();
 	writeFileSync(script, "focus -force .");
