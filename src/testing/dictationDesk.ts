@@ -90,9 +90,10 @@ export async function startDictationDesk(
 				}`,
 			),
 		returnToText: async () => {
-			const isPanelDrawn = () =>
-				desk.app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null");
-			await until(isPanelDrawn, "the control panel"); // it comes forward then
+			// It comes forward as it grows, after its splash
+			const isPanelThere = () =>
+				desk.app.main(({ made }) => made.windowManager.controlPanelWindow?.isMaximized);
+			await until(isPanelThere, "the control panel");
 			await desk.app.main(({ made }) => made.windowManager.hideModelWizardWindow());
 			await desk.text.focus();
 		},
