@@ -15,10 +15,10 @@ export function anthropicRequests(question: ModelQuestion): ModelRequest[] {
 	if (!model) throw new Error("No model specified for Anthropic API call");
 	const { maxTokens: max_tokens = answerLimitOf(route.provider, model) } = question;
 	const least = disableThinking ? getCloudModel(model, route.provider)?.leastThinking : undefined;
-	const wish = least ? anthropicWish(least) : {};
+	const { effort, thinking } = { effort: undefined, thinking: undefined, ...(least && anthropicWish(least)) };
+	const output_config = effort && { effort };
 	const messages = [{ role: "user", content: text }];
-	const wished = "effort" in wish ? { output_config: wish } : wish;
-	const body = { model, messages, system, max_tokens, ...wished };
+	const body = { model, messages, system, max_tokens, thinking, output_config };
 	const headers = { "X-API-Key": route.key, "anthropic-version": "2023-06-01" };
 	return [{ url: `${route.base}/messages`, headers, body, read, mayBeMute: true }];
 }

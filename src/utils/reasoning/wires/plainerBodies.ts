@@ -16,10 +16,10 @@ const without = (body: object, names: readonly string[]): object =>
 
 /** The same question, each time with fewer wishes. */
 function* plainerBodies(body: { generationConfig?: object }): Generator<object> {
-	const wished = Object.keys({ ...body, ...body.generationConfig });
+	const asked: Record<string, unknown> = { ...body, ...body.generationConfig };
 	let last: object = body;
 	for (const names of WISHES) {
-		if (!names.some((name) => wished.includes(name))) continue;
+		if (names.every((name) => asked[name] === undefined)) continue;
 		last = without(last, names);
 		yield last;
 	}
