@@ -67,6 +67,8 @@ export interface ChatAttachment {
 	brewId?: number;
 	/** Only beside `brewId`: the brew's name. */
 	label?: string;
+	/** A call that came by itself: it is read, but narrows no search as what somebody has chosen does. */
+	isUnasked?: true;
 }
 /** Carries an open chat from the control panel to the pop-out and back. */
 export interface ChatHandoff {

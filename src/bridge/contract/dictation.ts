@@ -20,6 +20,8 @@ export interface PasteOptions {
 	allowClipboardFallback?: boolean;
 	/** What `takeDictationPlace` has answered: the text goes nowhere else. */
 	place?: DictationPlace | null;
+	/** The voice agent's: a terminal gets no several lines of it, which joined could do something else. */
+	isAnswer?: boolean;
 }
 /**
  * "copied": nobody took the text, and the clipboard has it. "missed": the user has copied something else or opened another
