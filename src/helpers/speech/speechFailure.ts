@@ -40,6 +40,7 @@ export function explained(
 		if (code === "ffmpeg_error") return i18nMain.t("speech.conversionFailed");
 		if (code === "model_damaged") return i18nMain.t("speech.modelDamaged");
 		if (code === "engine_crashed") return i18nMain.t("speech.engineCrashed");
+		if (code === "engine_open") return i18nMain.t("speech.engineOpen");
 		const words = describeReadiness(await speechReadiness.look(hearer), i18nMain.t);
 		return words ? `${words.title}. ${words.description}` : i18nMain.t("speech.readyNow");
 	};

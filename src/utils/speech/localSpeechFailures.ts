@@ -19,6 +19,7 @@ export type SpeechFailureCode =
 	| "model_not_found"
 	| "model_damaged"
 	| "engine_crashed"
+	| "engine_open"
 	| "ffmpeg_not_found"
 	| "ffmpeg_error"
 	| "no_audio_data";
@@ -43,6 +44,7 @@ const failures: Record<"whisper" | "parakeet", Known[]> = {
 	parakeet: [
 		["parakeet_not_found", "sherpa-onnx", "not found"],
 		["model_not_found", "model", "not downloaded"],
+		["engine_open", "parakeet-ws can be reached from the network"],
 		["engine_crashed", "parakeet-ws transcription failed"],
 	],
 };
