@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
+import { compileHelper } from "./compileHelper.ts";
 import type { TestEngine } from "./standInWhisper.ts";
 
 /** How the stand-in answers; its source explains each. */
@@ -16,8 +17,11 @@ interface ParakeetNote {
 
 /** Puts the stand-in for Parakeet's server beside the one for whisper. */
 export function installStandInParakeet({ app }: Pick<TestEngine, "app">) {
-	const path = join(app.appPath, "resources", "bin", `sherpa-onnx-ws-${process.platform}-${process.arch}`);
+	const bin = join(app.appPath, "resources", "bin");
+	const path = join(bin, `sherpa-onnx-ws-${process.platform}-${process.arch}`);
 	copyFileSync(resolve("tests/engines/sherpa-onnx-ws"), path);
+	const guard = join(bin, `this-computer-only-${process.arch}`);
+	compileHelper("this-computer-only", guard);
 	const notes = (): ParakeetNote[] =>
 		existsSync(`${path}.log`)
 			? readFileSync(`${path}.log`, "utf8")
@@ -26,6 +30,8 @@ export function installStandInParakeet({ app }: Pick<TestEngine, "app">) {
 					.map((line) => JSON.parse(line) as ParakeetNote)
 			: [];
 	return {
+		/** What keeps it to this computer. */
+		guard,
 		/** Also the next request of a running server follows it. */
 		script: (script: ParakeetScript) => writeFileSync(`${path}.json`, JSON.stringify(script)),
 		starts: () => notes().filter(({ start }) => start),

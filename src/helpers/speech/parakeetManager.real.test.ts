@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
@@ -19,7 +19,9 @@ const OTHER = "parakeet-unified-en-0.6b";
 const log = { trace: () => {}, debug: () => {}, info: () => {}, warn: () => {}, error: () => {} };
 
 function setUp({ models = [MODEL] } = {}) {
-	const { app, modelsDir, remove } = installStandInWhisper();
+	const { app: shipped, modelsDir, remove } = installStandInWhisper();
+	const app = { ...shipped, appPath: `${shipped.appPath} with blanks` };
+	renameSync(shipped.appPath, app.appPath);
 	const engine = installStandInParakeet({ app });
 	for (const name of models) writeParakeetModel(join(modelsDir, name), name === OTHER ? "other" : "");
 	const catalogue = structuredClone(builtInCatalogue.parakeetModels);
@@ -55,6 +57,13 @@ test("a dictation uses the server that was started for it", async () => {
 	const nothing = { success: false, message: "No audio detected" };
 	expect(await manager.transcribeLocalParakeet(silence)).toEqual(nothing);
 	expect(engine.requests()).toHaveLength(1);
+});
+
+test("an engine that other computers could reach isn't used", async () => {
+	const { engine, manager } = setUp();
+	rmSync(engine.guard);
+	await expect(manager.transcribeLocalParakeet(tone(2))).rejects.toThrow("can be reached from the network");
+	expect(manager.getServerStatus().running).toBe(false);
 });
 
 test("long speech is cut in its pauses, never too short, and can be stopped between two pieces", async () => {

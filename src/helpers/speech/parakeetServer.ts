@@ -7,6 +7,7 @@ import {
 	type EngineProgram,
 	QUIT_LIMIT_MS,
 } from "#helpers/app/processes/engineProcess.ts";
+import { isForThisComputer } from "#helpers/app/processes/portOwner.ts";
 import { SingleStart } from "#helpers/app/processes/singleStart.ts";
 import { startEngine } from "#helpers/app/processes/startEngine.ts";
 import type { ParakeetServerStatus, ParakeetTranscriptionResult } from "#types/engines.ts";
@@ -28,6 +29,8 @@ const PIECE_SECONDS = 10;
 const SHORTEST_SAMPLES = SPEECH_SAMPLE_RATE / 10;
 const SILENCE_RMS = 0.001;
 const SILENCE_WINDOW_SECONDS = 0.04;
+/** Lies beside the engine, which runs in its own folder: a whole path could have blanks, which part such names. */
+const LOCAL_ONLY = `this-computer-only-${process.arch}`;
 const scope = "parakeet";
 
 export interface ParakeetModelFolder {
@@ -145,10 +148,14 @@ export class ParakeetServerManager {
 				`--port=${port}`,
 				`--num-threads=${threads}`,
 			],
-			env: process.env,
+			env: { ...process.env, LD_PRELOAD: `./${LOCAL_ONLY} ${process.env.LD_PRELOAD ?? ""}` },
 			ports: PORTS,
 			startLimitMs: START_LIMIT_MS,
-			isAnswering: async () => true, // it takes its port when it has loaded the model
+			// It takes its port when it has loaded the model. The system passes over a library that it can't load.
+			isAnswering: async (port) => {
+				if (await isForThisComputer(port)) return true;
+				throw new Error("parakeet-ws can be reached from the network"); // told in words for people
+			},
 		};
 	}
 

@@ -11,7 +11,10 @@ test("Linux: the sockets that listen on the port", () => {
 		row("0100007F:1FF2", "01", 73),
 		row("0100007F:1FF3", "0A", 74),
 	].join("\n");
-	expect(parseSocketTable(table, 8178)).toEqual(["71", "72"]);
+	expect(parseSocketTable(table, 8178)).toEqual([
+		{ id: "71", address: "0100007F" },
+		{ id: "72", address: "00000000" },
+	]);
 });
 
 test("Windows: the programs that listen on the port, in any language", () => {
