@@ -251,7 +251,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsModal.sections.privacyData.description",
 		keywords: ["privacy", "data", "analytics"],
 		scrollTarget: "settings-privacy",
-		rows: ["studio.engine.stt", "studio.engine.llm"],
+		rows: ["studio.engine.stt", "studio.engine.llm", "dictionary.title"],
 	},
 	{
 		id: "storage-mode",

@@ -1,6 +1,6 @@
 import "#renderer/ui/close.css";
 import { BookA, ChevronRight, LockKeyhole, Plus, X } from "lucide-react";
-import { type MouseEvent, type ReactNode, type Ref, useEffect, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { getAgentName } from "#renderer/dictation/agentName.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -9,6 +9,7 @@ import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { Input } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import { Badge, KeyCaps } from "#renderer/ui/Marks.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
@@ -25,12 +26,6 @@ export default function DictionaryView() {
 	const field = useRef<HTMLInputElement>(null);
 	const dialogs = useDialogs();
 	const agentName = getAgentName();
-	const isEmpty = words.length === 0;
-	const wasEmpty = useRef(isEmpty);
-	useEffect(() => {
-		if (wasEmpty.current !== isEmpty) field.current?.focus(); // the other layout has a field of its own
-		wasEmpty.current = isEmpty;
-	}, [isEmpty]);
 
 	const add = (typed: string): boolean => {
 		const next = addWords(words, typed);
@@ -55,7 +50,7 @@ export default function DictionaryView() {
 		});
 
 	const input = <WordField ref={field} onAdd={add} />;
-	if (isEmpty) return <FirstWords>{input}</FirstWords>;
+	if (words.length === 0) return <FirstWords>{input}</FirstWords>;
 	return (
 		<View
 			title={
@@ -119,13 +114,14 @@ const Word = ({ className, ...rest }: WordProps) => (
 );
 
 interface WordFieldProps {
-	ref: Ref<HTMLInputElement>;
+	ref: RefObject<HTMLInputElement | null>;
 	/** Answers whether anything was new. */
 	onAdd: (typed: string) => boolean;
 }
 function WordField({ ref, onAdd }: WordFieldProps) {
 	const { t } = useTranslation();
 	const [typed, setTyped] = useState("");
+	useEffect(() => ref.current?.focus(), [ref]); // also after the first word, with which the layout changes
 	const add = () => {
 		if (onAdd(typed)) setTyped("");
 	};
@@ -136,6 +132,7 @@ function WordField({ ref, onAdd }: WordFieldProps) {
 			placeholder={t("dictionary.addPlaceholder")}
 			aria-label={t("dictionary.addPlaceholder")}
 			value={typed}
+			onFocus={() => setTyped(typed + takeKeptKeys().replaceAll("\n", ", "))}
 			onChange={(event) => setTyped(event.target.value)}
 			onKeyDown={({ key, nativeEvent }) => key === "Enter" && !nativeEvent.isComposing && add()}
 			after={

@@ -13,7 +13,7 @@ test.each<[string, ControlPanelView, object, boolean]>([
 	["the history", "transcriptions", {}, false],
 	["the upload", "upload", {}, false],
 	["the meetings", "meetings", {}, false],
-	["the dictionary", "dictionary", {}, false],
+	["the dictionary", "dictionary", {}, true],
 ])("%s", (_case, view, change, expected) => {
 	expect(isViewAdmitted(view, { ...everything, ...change })).toBe(expected);
 });

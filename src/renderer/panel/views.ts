@@ -55,7 +55,8 @@ export const VIEWS: Record<ControlPanelView, View> = {
 	},
 	upload: { screen: later(() => import("#renderer/activity/upload/UploadView.tsx")), isAdmitted: never },
 	meetings: { screen: later(() => import("#renderer/activity/MeetingsView.tsx")), isAdmitted: never },
-	dictionary: { screen: later(() => import("#renderer/activity/DictionaryView.tsx")), isAdmitted: never },
+	/** The settings lead to it, where they say who gets its words. */
+	dictionary: { screen: later(() => import("#renderer/activity/DictionaryView.tsx")) },
 };
 export const RAIL = Object.entries(VIEWS).flatMap(([view, { rail }]) =>
 	rail ? [{ view: view as ControlPanelView, ...rail }] : [],

@@ -77,6 +77,13 @@ test("all audio is deleted after a yes only, and what resists is told", async ()
 	]);
 });
 
+test("where the settings say who gets the learned words, they lead to them", async () => {
+	const { press } = await open("privacyData");
+	await press("Open");
+	const { panel } = await import("#renderer/windows/panelStore.ts");
+	expect(panel.currentView()).toBe("dictionary");
+});
+
 test("models that are gone are known to be gone, even if others are left", async () => {
 	const { MODELS_CLEARED } = await import("#renderer/catalogue/useModelDownload.ts");
 	const listen = vi.fn<() => void>();
@@ -170,8 +177,8 @@ test("speech goes to a provider and back, and models on this computer are rememb
 	expect([says("NVIDIA · parakeet-tdt-0.6b-v3"), says("Voice Activity Detection")]).toEqual([true, false]);
 	await press("OpenAI");
 	expect(says("NVIDIA · parakeet-tdt-0.6b-v3")).toBe(true);
-	await press("GPT-4o Transcribe");
-	expect(says("openai · gpt-4o-transcribe")).toBe(true);
+	await press("GPT Transcribe");
+	expect(says("openai · gpt-transcribe")).toBe(true);
 	await press("Local");
 	expect(getSettings()).toMatchObject({
 		transcriptionMode: "local",
