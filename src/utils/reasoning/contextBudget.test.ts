@@ -62,6 +62,7 @@ test.each([
 	["the model is loaded with context length of only 4096 tokens, which is not enough", true, 4096],
 	["more than the context length (n_keep: 5000>= n_ctx: 4096)", true, 4096],
 	[TOO_LARGE, true, 4000],
+	["Request Entity Too Large", true, 0],
 	["Rate limit reached on tokens per minute (TPM): Limit 8000, Used 7000, Requested 3000", false, 0],
 	["lost the context", false, 0],
 	[

@@ -94,7 +94,7 @@ export function computeInputBudget(plan: RequestPlan): number {
 
 /** As servers say it. "context" alone also stands in other errors. */
 const OVERFLOW =
-	/maximum context length|context[\s_-]*(?:length[\s_-]*exceeded|window|size)|context length (?:of only|currently available)|exceeds? the context length|n_keep|request too large|exceeds?[\s_-]+the[\s_-]+available|too many tokens|exceeds the maximum number of tokens|reduce the length|prompt is too long/i;
+	/maximum context length|context[\s_-]*(?:length[\s_-]*exceeded|window|size)|context length (?:of only|currently available)|exceeds? the context length|n_keep|request (?:entity )?too large|exceeds?[\s_-]+the[\s_-]+available|too many tokens|exceeds the maximum number of tokens|reduce the length|prompt is too long/i;
 /** Whether a request failed because it was too long for its model. */
 export const isContextOverflowError = (message: string | null | undefined): boolean =>
 	OVERFLOW.test(message ?? "");
