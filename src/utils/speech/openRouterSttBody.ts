@@ -44,7 +44,8 @@ export const buildOpenRouterSttBody = ({
 			type: "json_schema",
 			json_schema: { name: "stt_result", strict: true, schema: STT_JSON_SCHEMA },
 		},
-		reasoning: { effort: "low", exclude: true }, // many refuse "none"
+		// Many refuse "none", while these don't think unless they are asked to
+		...(!model.endsWith("-lite") && { reasoning: { effort: "low", exclude: true } }),
 		...(frequencyPenalty > 0 && { frequency_penalty: frequencyPenalty }),
 	}),
 });
