@@ -16,6 +16,7 @@ import { Popover } from "#renderer/ui/Popover.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import {
 	createPresetId,
+	hearerOf,
 	type ModelPreset,
 	type PresetReadiness,
 	readerOf,
@@ -164,11 +165,11 @@ function useInstalled() {
 	return { installed: found.installed, isLoading: found.revision !== revision };
 }
 
-/** "turbo · gemma-3-4b-it-q4_k_m" */
+/** "turbo · gemma-3-4b-it-q4_k_m", or others where the chosen ones have ended. */
 function enginesOf({ stt, llm }: ModelPreset): string {
-	const speech = stt.route === "onDevice" ? stt.localModel : stt.cloudModel || stt.cloudProvider;
-	const { model } = readerOf(llm); // another one, where the chosen one has ended
-	return `${speech} · ${model.split("/").at(-1) || model}`;
+	const hearer = hearerOf(stt);
+	const { model } = readerOf(llm);
+	return `${hearer.model || hearer.provider} · ${model.split("/").at(-1) || model}`;
 }
 
 function ReadinessMark({ readiness }: { readiness: PresetReadiness }) {
