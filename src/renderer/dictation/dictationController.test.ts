@@ -12,8 +12,10 @@ import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { useRunningRecordings } from "#renderer/windows/runningRecordings.ts";
 import { fakeMicrophone } from "#testing/fakeMicrophone.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
+import type { DictationDestination } from "#types/settings.ts";
 import type { NoteItem, TranscriptionItem, WorkspaceItem } from "#types/store.ts";
 import type { TranscriptionOutcome } from "#types/storeResults.ts";
+import type { DictationPlace } from "#utils/insertion/dictationPlace.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { rememberAskedNote } from "./askedNote.ts";
 import { createDictation } from "./dictationController.ts";
@@ -707,6 +709,24 @@ test("a refused paste or a full note is told, and the text stays on its row", as
 	await opened.hear("For the window");
 	expect(opened.toasts.map(({ title }) => title)).toEqual(["Could Not Save to Note", "Paste Error"]);
 	expect(opened.rows).toMatchObject([{ text: "For the note" }, { text: "For the window" }]);
+});
+
+const CODE = "```bash\nls\n```";
+test.each<[string, DictationDestination, DictationPlace["noteId"], object]>([
+	["another program without its fence", "paste", null, { pasted: [["ls", true]] }],
+	["the text of a note with it", "paste", 12, { pasted: [[CODE, true]] }],
+	["a note with it", "note", null, { notes: [CODE] }],
+])("code that the agent was asked for reaches %s", async (_case, dictationDestination, noteId, expected) => {
+	const pasteText = vi.fn<AppBridge["pasteText"]>(async () => "pasted");
+	const opened = open({ pasteText, takeDictationPlace: async () => ({ window: 1, noteId }) });
+	const agent = { useCleanupModel: true, useDictationAgent: true, textAgentModel: "small" };
+	useSettingsStore.setState({ ...agent, textAgentMode: "local", dictationDestination });
+	setAgentName("Nova");
+	vi.spyOn(reasoningService, "processText").mockResolvedValueOnce(CODE);
+	await dictate(opened);
+	await opened.hear("Nova, list the folder");
+	const pasted = pasteText.mock.calls.map(([words, options]) => [words, options?.isAnswer]);
+	expect({ pasted, notes: opened.notes }).toEqual({ pasted: [], notes: [], ...expected });
 });
 
 test("why words arrive untidied is told once, until it changes", async () => {

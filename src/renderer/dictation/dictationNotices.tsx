@@ -19,6 +19,7 @@ import {
 import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { shorten } from "#utils/lib/shorten.ts";
+import { withoutCodeMarks } from "#utils/reasoning/withoutFence.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 
 export type ShowToast = (options: ToastOptions) => void;
@@ -192,8 +193,8 @@ export async function retry(id: number, bridge: AppBridge, show: ShowToast): Pro
 		const title = i18n.t(
 			isHalf ? "notes.recordings.transcriptIncomplete.title" : "controlPanel.history.retrySuccess",
 		);
-		const text = "transcription" in answer ? answer.transcription?.text : "";
-		if (text) offerWords(text, title, bridge, show);
+		const { text = "", note_id: noteId = null } = ("transcription" in answer && answer.transcription) || {};
+		if (text) offerWords(noteId === null ? withoutCodeMarks(text) : text, title, bridge, show);
 		else show({ title, variant: "success" });
 	} else {
 		show(retryFailure(answer.error, "notice" in answer ? answer.notice : null));

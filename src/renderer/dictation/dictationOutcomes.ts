@@ -8,6 +8,7 @@ import { isAccessibilitySkipped } from "#renderer/dictation/permissionRules.ts";
 import type { DictationResult } from "#renderer/dictation/routes/dictationResult.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { withoutCodeMarks } from "#utils/reasoning/withoutFence.ts";
 import {
 	keepWhileWaiting,
 	noAudioNotice,
@@ -37,7 +38,7 @@ export async function deliverDictation(
 		const request = text ? bridge.completeDictationPreview({ text }) : bridge.hideDictationPreview();
 		tell("The preview could not be completed", request);
 	};
-	const { text } = result;
+	const text = await textFor(capture, result);
 	if (!text.trim()) {
 		complete();
 		show(noAudioNotice());
@@ -48,10 +49,17 @@ export async function deliverDictation(
 	const { destination, noteId } = capture.target;
 	if (destination === "note" && noteId !== null) await append(noteId, text, capture, bridge, show);
 	else {
-		const refusal = await paste(result, capture, audio);
+		const refusal = await paste({ ...result, text }, capture, audio);
 		if (refusal) offerWords(text, i18n.t(refusal), bridge, show);
 	}
 	tellRepairs(result, show);
+}
+
+/** A note makes a block of code of its marks. Elsewhere they would stand there, and a shell would follow them. */
+async function textFor(capture: Capture, { text, isAnswer }: DictationResult): Promise<string> {
+	const { destination, noteId } = capture.target;
+	if (!isAnswer || (destination === "note" && noteId !== null)) return text;
+	return typeof (await capture.place)?.noteId === "number" ? text : withoutCodeMarks(text);
 }
 
 /** The main process has put them into their note, unless it was deleted meanwhile. */
@@ -102,7 +110,7 @@ const REASONS = {
 } as const satisfies Record<PasteOutcome, string | null>;
 
 /** Answers the text that says why the words aren't in their window, unless their owner has heard of it. */
-async function paste({ text, source }: DictationResult, capture: Capture, audio: AudioManager) {
+async function paste({ text, source, isAnswer }: DictationResult, capture: Capture, audio: AudioManager) {
 	// Nobody expects a paste any more that comes minutes late.
 	if (capture.phase !== "delivering") return "transcriptionPreview.ready";
 	const { autoPasteEnabled, keepTranscriptionInClipboard } = getSettings();
@@ -115,6 +123,7 @@ async function paste({ text, source }: DictationResult, capture: Capture, audio:
 		fromStreaming: source.includes("streaming"),
 		restoreClipboard: !keepTranscriptionInClipboard,
 		allowClipboardFallback: isAccessibilitySkipped(),
+		isAnswer,
 	});
 	const outcome = await keepWhileWaiting(text, pasting);
 	const pasteMs = Math.round(performance.now() - startedAt);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { withoutFence } from "./withoutFence.ts";
+import { withoutCodeMarks, withoutFence } from "./withoutFence.ts";
 
 const INNER = "## Plan\n\n```sh\nls\n```\n- `a`";
 const PLAIN = "## Plan\n\n```\nls\n```\n- `a`";
@@ -17,3 +17,14 @@ test.each(["```js\na\n```", "Run:\n```\na\n```", "```\na\n```\nor\n```\nb\n```",
 	"%j stays",
 	(answer) => expect(withoutFence(answer)).toBe(answer),
 );
+
+test.each([
+	["a block", "```bash\nls\n```", "ls"],
+	["one whose first line is indented", "~~~python\n\n\treturn a\n~~~\n", "\treturn a"],
+	["a single piece", "`ls -l`", "ls -l"],
+	["two pieces", "`ls` or `ls -l`", "`ls` or `ls -l`"],
+	["a block behind a word", "Run:\n```bash\nls\n```", "Run:\n```bash\nls\n```"],
+	["text", "Dear Sir or Madam,", "Dear Sir or Madam,"],
+])("other programs get code as code: %s", (_case, answer, text) => {
+	expect(withoutCodeMarks(answer)).toBe(text);
+});

@@ -9,8 +9,13 @@ const PLAIN = /^(?:|te?xt|plain(?:text)?)$/i;
  * what was asked for, and so is one that stands between words.
  *
  * @param isText of a block without a language
+ * @param wrapping the languages of blocks that are nothing but a wrapping if they are the whole answer
  */
-export function withoutFence(answer: string, isText: (inner: string) => boolean = () => true): string {
+export function withoutFence(
+	answer: string,
+	isText: (inner: string) => boolean = () => true,
+	wrapping = PLAIN,
+): string {
 	const text = answer.trim();
 	const lines = text.split("\n");
 	const labels = lines.map((line) => FENCE.exec(line)?.[1]);
@@ -33,10 +38,14 @@ export function withoutFence(answer: string, isText: (inner: string) => boolean 
 	const inner = lines
 		.filter((_line, line) => line !== start && line !== end)
 		.join("\n")
-		.trim();
+		.replace(/^(?:[^\S\n]*\n)+|\s+$/g, ""); // the first line of code may be indented
 	const isWhole = start === 0 && end >= lines.length - 1;
-	return MARKDOWN.test(label) || (isWhole && PLAIN.test(label) && isText(inner)) ? inner : answer;
+	return MARKDOWN.test(label) || (isWhole && wrapping.test(label) && isText(inner)) ? inner : answer;
 }
+
+/** The same answer for programs that know no Markdown: if it is nothing but a piece of code, that is what they get. */
+export const withoutCodeMarks = (answer: string): string =>
+	withoutFence(answer, undefined, /^/).replace(/^`([^`\n]+)`$/, "$1");
 
 /** A few plain words, which nobody wanted as code or as the only value of a record. */
 export function plainWords(answer: string): string {

@@ -59,7 +59,7 @@ const LONGEST = Array.from({ length: 2133 }, (_, index) => `w${1000 + index}`).j
 const untidied = (reason: object) => ({ title: "dictation.cleanupFailed", hasWords: true, ...reason });
 test.each<[string, string, string, object]>([
 	["as the model has it", "uh tidy", "Tidy.", { text: "Tidy." }],
-	["a loop", "uh no", "no ".repeat(6), { text: "no no no" }],
+	["a loop", "uh no", "no ".repeat(200), { text: "no no no" }],
 	["nothing", " uh tidy ", " \n", { text: "uh tidy" }],
 	["the longest text", LONGEST, LONGEST.toUpperCase(), { text: LONGEST.toUpperCase() }],
 	[
@@ -104,7 +104,7 @@ test("what the agent writes keeps what repeats in it", async () => {
 	setAgentName("Nova");
 	const answer = `const a = [${"0, ".repeat(8)}0];`;
 	processText.mockResolvedValue(answer);
-	await expect(clean("Nova, write an array")).resolves.toEqual({ text: answer });
+	await expect(clean("Nova, write an array")).resolves.toEqual({ text: answer, isAnswer: true });
 });
 
 test("a provider that is left before its answer isn't asked again, the next one is", async () => {

@@ -56,6 +56,8 @@ export type AskCloud = (text: string) => Promise<string>;
 /** The words as they go to their place. */
 export interface TidyWords {
 	text: string;
+	/** The agent's, in place of what was said. */
+	isAnswer?: true;
 	/** Why they are as they were heard. */
 	untidied?: RecordingError;
 }
@@ -99,7 +101,7 @@ async function cleanUp(
 		const asked = await ask(AbortSignal.any([left, calledOff]));
 		const answer = withoutFence(collapseMarkdownRepetition(asked).text).trim();
 		if (!answer || answer === text) throw new Error("The model gave no answer.");
-		return { text: answer };
+		return { text: answer, isAnswer: true };
 	}
 	try {
 		const tidied = await withinLimit((late) => ask(AbortSignal.any([late, left])), calledOff);

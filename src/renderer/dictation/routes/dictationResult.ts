@@ -1,4 +1,4 @@
-import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import type { TidyWords } from "#renderer/dictation/routes/cleanupStep.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import {
 	type LoopTruncationNotice,
@@ -6,10 +6,8 @@ import {
 	type RepetitionNotice,
 } from "#utils/speech/normalizeSttResult.ts";
 
-/** What a recognition route made of a recording. */
-export interface DictationResult {
-	/** To be delivered; empty when nothing was said. */
-	text: string;
+/** What a recognition route made of a recording. Its text is empty when nothing was said. */
+export interface DictationResult extends TidyWords {
 	/** As it was recognised, before any cleanup. */
 	rawText: string;
 	/** The route that answered: "local", "local-parakeet", "openai-fallback" … */
@@ -19,8 +17,6 @@ export interface DictationResult {
 	timings?: { transcriptionProcessingDurationMs: number; reasoningProcessingDurationMs?: number };
 	repetitionCollapsed?: RepetitionNotice;
 	loopTruncated?: LoopTruncationNotice;
-	/** Why the text is as it was heard, although somebody should tidy it up. */
-	untidied?: RecordingError;
 	/** Why words are missing in the text. The recording has them. */
 	lossReason?: string;
 	/** The id under which the account's cloud keeps it. */

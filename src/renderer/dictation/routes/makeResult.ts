@@ -27,7 +27,7 @@ export async function makeResult(
 	if (!result.success) throw new DictationFailure(result.message, { code: NO_SPEECH_CODE });
 	const { text: rawText, uncutText, repetitionCollapsed, loopTruncated } = result;
 	const answering = needs.processTranscription(rawText, source, askCloud);
-	const { text, untidied } = await answering.catch((error: unknown) => {
+	const words = await answering.catch((error: unknown) => {
 		const { status } = error instanceof ServerFailure ? error : {};
 		const details = { code: errorCode(error), status, stage: "agent", rawText } as const;
 		throw new DictationFailure(errorMessage(error), details);
@@ -37,11 +37,10 @@ export async function makeResult(
 		reasoningProcessingDurationMs: Math.round(performance.now() - recognisedAt),
 	};
 	return {
-		text,
+		...words,
 		rawText: uncutText ?? rawText,
 		source,
 		timings,
-		...(untidied && { untidied }),
 		...(incomplete && { lossReason: i18n.t("speech.partsMissing") }),
 		...(repetitionCollapsed && { repetitionCollapsed }),
 		...(loopTruncated && { loopTruncated }),
