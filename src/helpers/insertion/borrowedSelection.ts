@@ -9,16 +9,18 @@ export class BorrowedSelection {
 	constructor(
 		private readonly clipboard: DesktopClipboard,
 		private readonly selection: ClipboardSelection,
-		private readonly text: string,
+		private text: string,
 		/** Without `isReturned`, the text stays. */
 		private readonly options: { isReturned: boolean; page?: ShellPage },
 	) {}
 
-	/** Called again, it puts the text there once more. */
-	async fill(): Promise<void> {
+	/** Called again, it puts the text there once more, or another one in its place. */
+	async fill(text = this.text): Promise<void> {
 		const { clipboard, selection, options } = this;
-		if (options.isReturned && !this.copied) this.saved = await clipboard.read(selection);
-		this.copied = await clipboard.writeText(this.text, selection, options.page, options.isReturned);
+		this.text = text;
+		if (options.isReturned && !(await this.copied?.isStillThere()))
+			this.saved = await clipboard.read(selection);
+		this.copied = await clipboard.writeText(text, selection, options.page, options.isReturned);
 	}
 	/** The text stays, for the user to paste it and for histories to keep. False where they have copied something since. */
 	async leave(): Promise<boolean> {

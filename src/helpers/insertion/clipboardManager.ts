@@ -203,6 +203,7 @@ export class ClipboardManager {
 				primary,
 				fromStreaming: options.fromStreaming === true,
 				allowClipboardFallback: options.allowClipboardFallback === true,
+				isAnswer: options.isAnswer === true,
 			});
 			const selections = [clipboard, primary];
 			if (pasted === "elsewhere") {

@@ -76,9 +76,12 @@ async function openTextWindow() {
 	await waitForFocus(`window${files}`);
 	return { program, read: () => (existsSync(content) ? readFileSync(content, "utf8") : "") };
 }
+/** Its shell takes a line break for Return, as that of many a server does. */
 async function openTerminal() {
 	const name = `terminal${++files}`;
-	machine.start("xterm", "-name", name, "-e", "bash", "--norc");
+	const settings = newFile();
+	writeFileSync(settings, "set enable-bracketed-paste off\n");
+	machine.start("xterm", "-name", name, "-e", "env", `INPUTRC=${settings}`, "bash", "--norc");
 	await waitForFocus(name);
 }
 
@@ -411,16 +414,39 @@ test("while another key stays down, none is pressed: it would be a shortcut", as
 	await user.clipboard.write(OLD_CLIPBOARD);
 });
 
-test("a terminal gets keys of its own", async () => {
+/** Two commands, of which each leaves its file, also when they stand in one line. */
+function twoCommands() {
+	const [first, second] = [newFile(), newFile()];
+	return { text: `echo 1 > ${first}\n\necho 2 > ${second}`, read: () => readWhereThere(second) };
+}
+const ONE_LINE = "1 echo 2\n";
+const readWhereThere = (file: string) => (existsSync(file) ? readFileSync(file, "utf8") : null);
+
+test("a terminal gets keys of its own, and one line, of which nothing runs before Return", async () => {
 	await openTerminal();
-	const made = newFile();
-	await createManager().pasteText(`touch ${made}`);
-	await machine.run("xdotool", "key", "Return");
-	await expect.poll(() => existsSync(made)).toBe(true);
+	const said = twoCommands();
+	expect(await createManager().pasteText(said.text)).toBe("pasted");
 	await expect.poll(() => user.clipboard.readText()).toBe("alt");
+	await machine.run("xdotool", "key", "Return");
+	await expect.poll(said.read).toBe(ONE_LINE);
 });
 
-test("where no key gets through, nothing that was said is run", async () => {
+test("an answer of several lines doesn't become one line of a terminal: it is copied", async () => {
+	await openTerminal();
+	const [answer, said] = [twoCommands(), twoCommands()];
+	expect(await createManager().pasteText(answer.text, { isAnswer: true })).toBe("copied");
+	expect(await user.clipboard.readText()).toBe(answer.text);
+	await createManager().pasteText(said.text);
+	await machine.run("xdotool", "key", "Return");
+	await expect.poll(said.read).toBe(ONE_LINE);
+	expect(answer.read()).toBe(null);
+	const field = await openTextWindow();
+	expect(await createManager().pasteText(answer.text, { isAnswer: true })).toBe("pasted");
+	await expect.poll(field.read).toBe(answer.text);
+	await user.clipboard.write(OLD_CLIPBOARD);
+});
+
+test("where no key gets through, terminals get the letters of one line, and others a text to paste", async () => {
 	const tools = join(machine.env.HOME, "tools");
 	mkdirSync(tools);
 	// Presses no keys, but types.
@@ -430,21 +456,21 @@ test("where no key gets through, nothing that was said is run", async () => {
 	chmodSync(join(tools, "xdotool"), 0o755);
 	const env = { ...machine.env, PATH: `${tools}:${machine.env.PATH}` };
 	const manager = createManager({ env, app: { appPath: "/nowhere", resourcesPath: null } });
-	await openTerminal();
-	const [unwanted, wanted] = [newFile(), newFile()];
+	const said = twoCommands();
 
-	const failure: unknown = await manager.pasteText(`ls\ntouch ${unwanted}`).catch((error: unknown) => error);
+	await openTextWindow();
+	const failure: unknown = await manager.pasteText(said.text).catch((error: unknown) => error);
 	expect(failure).toMatchObject({
 		code: "PASTE_SIMULATION_FAILED",
 		message:
 			"Clipboard copied, but paste simulation failed on X11. Please install xdotool or paste manually with Ctrl+V.\n\nAttempted tools: xdotool (xdotool exited with code 1: no keys)",
 	});
-	expect(await user.clipboard.readText()).toBe(`ls\ntouch ${unwanted}`);
+	expect(await user.clipboard.readText()).toBe(said.text);
 
-	await manager.pasteText(`touch ${wanted}`);
+	await openTerminal();
+	await manager.pasteText(said.text);
 	await machine.run("xdotool", "key", "Return");
-	await expect.poll(() => existsSync(wanted)).toBe(true);
-	expect(existsSync(unwanted)).toBe(false);
+	await expect.poll(said.read).toBe(ONE_LINE);
 });
 
 test("words stay out of the next field of a form, where its program says which one has the keyboard", async () => {

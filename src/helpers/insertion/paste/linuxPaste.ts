@@ -71,15 +71,22 @@ export class LinuxPaste implements PastePlatform {
 		this.ydotool = new Ydotool(needs);
 	}
 
-	async paste({ text, target: wanted, primary }: PasteRequest): Promise<Pasted | "elsewhere" | null> {
+	async paste(request: PasteRequest): Promise<Pasted | "elsewhere" | null> {
+		const { text, target: wanted, clipboard, primary, isAnswer } = request;
 		const { isWayland, isKde } = this.needs.session;
 		const held = await this._waitForModifiers(); // Alt+Tab is over then, too
 		const found = await detectLinuxTarget(this.needs);
 		if (wanted !== null && found.windowId && found.windowId !== wanted) return "elsewhere";
+		// Many programs in terminals take a line break for Return, and would run what was said.
+		const line = found.inTerminal ? text.replace(/\p{Cc}+/gu, " ") : text;
+		if (line !== text) {
+			if (isAnswer) return null; // two commands in one line could do something else
+			await clipboard.fill(line);
+		}
 		const isOther = held.some((name) => !MODIFIERS_PRESSED[found.pasteKeys].includes(name));
 		if (isOther && !isWayland) return null; // under Wayland, X11 doesn't hear when a key is let go elsewhere
-		const target = await this._fillPrimary(found, primary);
-		const method = await this._climb(target, text);
+		const target = await this._fillPrimary(found, primary, line);
+		const method = await this._climb(target, line);
 		return {
 			method,
 			restoreDelayMs: isKde ? KDE_RESTORE_DELAY_MS : RESTORE_DELAY_MS,
@@ -92,12 +99,13 @@ export class LinuxPaste implements PastePlatform {
 	private async _fillPrimary(
 		target: LinuxPasteTarget,
 		primary: PasteRequest["primary"],
+		text: string,
 	): Promise<LinuxPasteTarget> {
 		const { inTerminal, pasteKeys } = target;
 		const isInsert = pasteKeys === "shift+Insert";
 		if (!inTerminal && !isInsert) return target;
 		try {
-			await primary.fill();
+			await primary.fill(text);
 		} catch (error) {
 			if (inTerminal && isInsert) throw error;
 			if (isInsert) return { ...target, pasteKeys: "ctrl+v" };
@@ -175,8 +183,7 @@ export class LinuxPaste implements PastePlatform {
 			if (await attempt(tool, args, () => this._runTool(tool, args, { env }))) return tool;
 		}
 
-		// A line break would be typed as Return, and the terminal would run what was said.
-		const canType = target.inTerminal && !session.isWayland && usable.xdotool && !/\p{Cc}/u.test(text);
+		const canType = target.inTerminal && !session.isWayland && usable.xdotool;
 		const typing = [...focusArguments(target.windowId), "type", "--clearmodifiers", "--file", "-"];
 		const type = () => this._runTool("xdotool", typing, { input: text });
 		if (canType && (await attempt("xdotool type", typing, type))) return "xdotool-type";

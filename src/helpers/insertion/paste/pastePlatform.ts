@@ -13,6 +13,8 @@ export interface PasteRequest {
 	fromStreaming: boolean;
 	/** Without permission to paste, leaving the text on the clipboard counts as done. */
 	allowClipboardFallback: boolean;
+	/** Of the voice agent: whoever can't paste it as it is leaves it on the clipboard. */
+	isAnswer: boolean;
 }
 export interface Pasted {
 	/** How, for the log. */
