@@ -118,3 +118,12 @@ test("a double click does what one click does, and never answers the question th
 	doubleClick(".mic");
 	expect(calls).toEqual(["toggle"]);
 });
+
+test("on the sign of a recorded conversation a click opens the menu, and a double click leaves it open", () => {
+	const onCloseMenu = vi.fn<() => void>();
+	const { calls, mic, mouse } = draw({ state: "conversation", onCloseMenu });
+	for (const detail of [1, 2])
+		for (const type of ["mousedown", "mouseup", "click"]) mouse(type, mic, 0, 1, detail);
+	expect(calls).toEqual(["menu"]);
+	expect(onCloseMenu).not.toHaveBeenCalled();
+});

@@ -47,6 +47,10 @@ export function DictationPill(props: DictationPillProps) {
 	const hasMoved = useRef(false);
 	const lastClickAt = useRef(-CLICK_DEBOUNCE_MS);
 	const isBusy = state === "recording" || state === "processing";
+	const isMenuOpen = Boolean(menu);
+	const toggleMenu = isMenuOpen ? onCloseMenu : props.onOpenMenu;
+	/** Who clicks the sign of a recording wants to end it, and would else be heard by a dictation, too. */
+	const isForMenu = state === "conversation";
 
 	const { onDragStart } = props;
 	useEffect(() => {
@@ -57,6 +61,7 @@ export function DictationPill(props: DictationPillProps) {
 			const { screenX, screenY, from } = pressed;
 			if (Math.hypot(event.screenX - screenX, event.screenY - screenY) <= DRAG_THRESHOLD_PX) return;
 			hasMoved.current = true;
+			onCloseMenu();
 			onDragStart(from);
 			event.preventDefault();
 		};
@@ -69,19 +74,19 @@ export function DictationPill(props: DictationPillProps) {
 			window.removeEventListener("mousemove", startDrag);
 			window.removeEventListener("mouseup", release);
 		};
-	}, [onDragStart]);
+	}, [onDragStart, onCloseMenu]);
 	const click = (event: MouseEvent) => {
 		event.preventDefault();
 		const wasDrag = hasMoved.current;
 		hasMoved.current = false;
 		if (wasDrag) return;
+		if (isForMenu) return toggleMenu();
 		onCloseMenu();
 		const now = performance.now(); // the clock of the day can be set back
 		if (now - lastClickAt.current < CLICK_DEBOUNCE_MS) return;
 		lastClickAt.current = now;
 		actions.toggleListening();
 	};
-	const isMenuOpen = Boolean(menu);
 	const sideButton = (label: string, icon: LucideIcon, act: () => void, hasPopup?: boolean) => (
 		<div className="slot">
 			<OverlayTooltip text={label} anchor={anchor} isDisabled={isMenuOpen}>
@@ -118,19 +123,18 @@ export function DictationPill(props: DictationPillProps) {
 					onDiscard={isRecording ? actions.cancelRecording : actions.cancelProcessing}
 				/>
 			)}
-			{(isMenuOpen || isExpanded) &&
-				sideButton(t("app.commandMenu.menu"), Ellipsis, isMenuOpen ? onCloseMenu : props.onOpenMenu, true)}
+			{(isMenuOpen || isExpanded) && sideButton(t("app.commandMenu.menu"), Ellipsis, toggleMenu, true)}
 			{props.hasLiveTranscript &&
 				sideButton(t("app.overlay.openLiveTranscript"), Captions, props.onOpenLiveTranscript)}
 			<OverlayTooltip text={props.micTip} anchor={anchor} isDisabled={isMenuOpen || isDragging}>
 				<OverlayMicButton
 					state={state}
-					aria-label={t(
-						state === "recording" ? "app.commandMenu.stopListening" : "app.commandMenu.startListening",
-					)}
+					{...(isForMenu
+						? { "aria-label": props.micTip, "aria-haspopup": "menu", "aria-expanded": isMenuOpen }
+						: { "aria-label": t(`app.commandMenu.${state === "recording" ? "stop" : "start"}Listening`) })}
 					onMouseDown={(event) => {
 						if (event.button !== 0) return;
-						onCloseMenu();
+						if (!isForMenu) onCloseMenu();
 						const { clientX: x, clientY: y, screenX, screenY } = event;
 						const from = { x, y, width: 1, height: 1, viewWidth: innerWidth, viewHeight: innerHeight };
 						press.current = { screenX, screenY, from };
