@@ -103,6 +103,7 @@ const inNotes = { openNote: 1 as number | null, target: 2, isElsewhere: false, e
 test.each([
 	["the note that dictated words go into", {}, 2],
 	["the open note, while its meeting goes on", { end: "2099-01-01T10:00:00Z" }, 1],
+	["it also when the chat is in front", { end: "2099-01-01T10:00:00Z", isElsewhere: true }, 1],
 	["that of a meeting that a crash cut off", { openNote: 2, cutOff: 1, end: "2099-01-01T10:00:00Z" }, 1],
 	["the open note, when that one is gone", { target: 7 }, 1],
 	["a new note, when another view is open then", { target: 7, isElsewhere: true }, 9],
@@ -118,6 +119,18 @@ test.each([
 	await asked();
 	expect(requestRecording.mock.calls[0]?.[0]?.noteId).toBe(expected);
 	expect(panel.currentView()).toBe("personal-notes");
+});
+
+test("who goes on by the hotkey with a meeting that was cut off dictates into the same note as before", async () => {
+	const opened = vi.fn<(id: number | null, isUnasked: boolean) => void>();
+	noteFollowers.opened = opened;
+	const recorded = { id: 1, title: "Standup", folder_id: 4 };
+	useMeetingRecordingStore.setState({ error: { title: "notes.capture.interrupted", recorded } });
+	meetingEnd = "2099-01-01T10:00:00Z";
+	open({ presses: 1 });
+	await asked();
+	expect(opened.mock.calls).toEqual([[1, true]]);
+	delete noteFollowers.opened;
 });
 
 test("a note opens in its workspace, but with all notes where that one isn't offered", async () => {

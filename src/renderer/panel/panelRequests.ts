@@ -106,22 +106,25 @@ async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 	if (isAnnouncing || isRecording) return meetingRecorder.stopRecording();
 	const { dictationTargetNoteId } = getSettings();
 	const openNoteId = panel.currentView() === "personal-notes" ? getActiveNoteIdValue() : null;
-	const inMeeting = [openNoteId, error?.recorded?.id ?? null]; // after a crash another note stands open
+	// The break may be spent in the chat, and after a crash another note stands open.
+	const inMeeting = [getActiveNoteIdValue(), error?.recorded?.id ?? null];
 	const wanted = [...new Set([dictationTargetNoteId, ...inMeeting])].filter((id) => id !== null);
 	const found = await Promise.all(
 		wanted.map(async (id) => (await main.getNote(id).catch(() => null)) ?? null),
 	);
 	const existing = found.filter((note): note is NoteItem => Boolean(note && !note.deleted_at));
 	const perhaps = inMeeting.flatMap((noteId) => existing.filter(({ id }) => id === noteId));
+	const meetingNoteId = await findRunningMeeting(main, perhaps);
 	const target = resolveRecordHotkeyTarget({
 		dictationTargetNoteId,
 		openNoteId,
-		meetingNoteId: await findRunningMeeting(main, perhaps),
+		meetingNoteId,
 		existingIds: new Set(existing.map(({ id }) => id)),
 	});
 	const note =
 		target.kind === "existing" ? existing.find(({ id }) => id === target.noteId) : await createNote(main);
 	if (!note) return logger.warn("No note could be made for the recording", undefined, "notes");
-	if (note.id !== openNoteId) await openNote(note.id, note.folder_id); // else the list stays as it is
+	const isUnasked = note.id === meetingNoteId; // whoever goes on with a meeting dictates elsewhere
+	if (note.id !== openNoteId) await openNote(note.id, note.folder_id, { isUnasked }); // else the list stays as it is
 	panel.requestRecording({ noteId: note.id, folderId: note.folder_id ?? 0, kind: "note", event: null });
 }
