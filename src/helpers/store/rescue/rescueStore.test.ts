@@ -34,6 +34,7 @@ beforeEach(() => {
 	const [table] = query<{ rootpage: number }>("SELECT rootpage FROM sqlite_master WHERE name = 'notes'");
 	store.updateNote(7, { title: "Changed at last" });
 	store.saveTranscription("said", "heard");
+	store.setSpeakerMapping(7, "speaker_0", "Ada");
 	file = temporaryStoreFile();
 	for (const ending of ["", "-wal"]) copyFileSync(from + ending, file + ending);
 	store.db?.close();
@@ -90,6 +91,7 @@ test.each<[string, () => void, number]>([
 		content: expect.stringMatching(/^(Grüße 6 )+$/),
 	});
 	expect(store.getTranscriptions()).toMatchObject([{ text: "said", raw_text: "heard" }]);
+	expect(store.getSpeakerMappings(7)).toMatchObject([{ display_name: "Ada" }]);
 	expect(store.getFolders().map(({ name }) => name)).toEqual(["Personal", "Meetings"]);
 	expect(store.searchNotes("grüße").length).toBeGreaterThan(0);
 	expect(query("PRAGMA integrity_check")).toEqual([{ integrity_check: "ok" }]);

@@ -17,7 +17,8 @@ interface Column {
 	name: string;
 	type: string;
 	notnull: 0 | 1;
-	pk: number;
+	/** The column is the row's own number, and stored as nothing. */
+	isNumber: 0 | 1;
 	dflt_value: string | null;
 }
 
@@ -88,7 +89,10 @@ function takeOver(source: TableRows, db: Database): void {
 
 const columnsOf = (db: Database, table: string): Column[] =>
 	db
-		.prepare<[string], Column>('SELECT name, type, "notnull", pk, dflt_value FROM pragma_table_info(?)')
+		.prepare<[string], Column>(
+			`SELECT name, type, "notnull", dflt_value, type = 'INTEGER' AND pk = 1 AND max(pk) OVER () = 1 AS isNumber
+			FROM pragma_table_info(?)`,
+		)
 		.all(table);
 
 function columnsAsCreated(table: string, sql: Value | undefined): Column[] | null {
@@ -103,12 +107,9 @@ function columnsAsCreated(table: string, sql: Value | undefined): Column[] | nul
 	}
 }
 
-/** Such a column is the row's own number, and stored as nothing. */
-const isRowNumber = ({ type, pk }: Column) => pk === 1 && type === "INTEGER";
-
 /** Foreign bytes that would stand in a list, where the usual value can take their place. */
 const isGarbage = (column: Column, value: Value | undefined) =>
-	!isRowNumber(column) && !accepts(column, value) && (column.notnull === 0 || column.dflt_value !== null);
+	!column.isNumber && !accepts(column, value) && (column.notnull === 0 || column.dflt_value !== null);
 
 /** Rows that break a rule of their table are damaged, or older copies of one that is there. */
 function inserter(db: Database, columns: ReadonlyMap<string, Column[]>): (table: string, row: Row) => void {
@@ -119,7 +120,7 @@ function inserter(db: Database, columns: ReadonlyMap<string, Column[]>): (table:
 	return (table, { id, values }) => {
 		const stored = (columns.get(table) ?? [])
 			.slice(0, values.length)
-			.map((column, index) => ({ column, value: isRowNumber(column) ? id : values[index] }))
+			.map((column, index) => ({ column, value: column.isNumber ? id : values[index] }))
 			.filter(({ column, value }) => known.get(table)?.has(column.name) && !isGarbage(column, value))
 			.map(({ column: { name }, value }) => ({ name, value }));
 		if (stored.length === 0 || !isUsable(id)) return;
@@ -155,7 +156,7 @@ function tableOf(rows: readonly Row[], columns: ReadonlyMap<string, Column[]>): 
 	return best.count > 0 ? best.table : undefined;
 }
 function accepts(column: Column, value: Value | undefined): boolean {
-	if (isRowNumber(column)) return value === null;
+	if (column.isNumber) return value === null;
 	if (value === null) return column.notnull === 0;
 	if (column.type === "DATETIME") return typeof value === "string" && /^\d{4}-\d\d-\d\d/.test(value);
 	if (column.type === "TEXT") return typeof value === "string";
