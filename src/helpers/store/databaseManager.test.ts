@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, readFileSync, renameSync, statSync } from "node:fs";
+import { chmodSync, copyFileSync, existsSync, readFileSync, renameSync, statSync } from "node:fs";
 import { expect, test } from "vitest";
 import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
@@ -51,6 +51,15 @@ test("nothing is called stored while another file or none is in the store's plac
 	expect(() => store.saveNote("Plan", "Body")).toThrow("moved or deleted");
 	renameSync(`${file}.away`, file);
 	expect(store.saveNote("Plan", "Body").success).toBe(true);
+});
+
+test("nobody else may read the store, whatever an earlier release allowed", () => {
+	const file = temporaryStoreFile();
+	openTestStore({ file }).store.db?.close();
+	chmodSync(file, 0o644);
+	const { store } = openTestStore({ file });
+	expect([file, `${file}-wal`].map((path) => statSync(path).mode & 0o777)).toEqual([0o600, 0o600]);
+	store.db?.close();
 });
 
 test("the dictionary keeps order and spelling", () => {

@@ -1,4 +1,4 @@
-import { rmSync, type Stats, statfsSync, statSync } from "node:fs";
+import { chmodSync, rmSync, type Stats, statfsSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import BetterSqlite, { type Database } from "better-sqlite3";
 import { secureFile } from "#helpers/app/configuration/secureFile.ts";
@@ -214,6 +214,11 @@ export class DatabaseManager implements MirroredPreferences {
 			if (size === 0) throw new DamagedStore(file, new Error("The file is empty"));
 			this.db = new BetterSqlite(file, { timeout: BUSY_MS });
 			this.fileNumber = this._findFile()?.ino;
+			// People copy it to disks that others read. SQLite gives the files beside it the same rights.
+			if (this.fileNumber !== undefined)
+				attempt(log, { failure: "Others may read the store", scope: "database" }, () =>
+					chmodSync(file, 0o600),
+				);
 			prepareWriting(this.db);
 			migrate(this.db, log);
 			this.loadPreferences();
