@@ -4,6 +4,9 @@ import { isAllowedExternalUrl } from "./externalLinks.ts";
 test.each([
 	[" https://example.com/a ", true],
 	["mailto:a@example.com", true],
+	["mailto:a@example.com?subject=Attach+it", true],
+	["mailto:a@example.com?subject=b&Attachment=/etc/passwd", false],
+	["https://example.com/?attach=1", true],
 	["HTTP://example.com", true],
 	["file:///etc/passwd", false],
 	["javascript:alert(1)", false],
