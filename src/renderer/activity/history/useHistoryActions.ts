@@ -61,7 +61,8 @@ export function useHistoryActions() {
 		copyToClipboard: async (text: string) =>
 			tell(await settle(bridge.writeClipboard(text)), "copied", "couldNotCopy"),
 		pasteTranscription: async (text: string) => {
-			const paste = () => bridge.pasteText(text);
+			// Perhaps the voice agent's: no row says so
+			const paste = () => bridge.pasteText(text, { isAnswer: true });
 			const outcome = await stepAside()
 				.then(paste)
 				.catch(() => null);
