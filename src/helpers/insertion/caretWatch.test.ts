@@ -22,7 +22,7 @@ test.each<[string, (Press | number | "dictation")[], string]>([
 		followPresses: (onPress) => ((press = onPress), () => {}),
 		activeWindow: async () => null,
 	}));
-	watch.begin(WINDOW, "Words");
+	watch.begin(WINDOW, "Words", performance.now());
 	for (const event of [700, ...events]) {
 		if (typeof event === "number") vi.advanceTimersByTime(event);
 		else if (event === "dictation") watch.excuseLastPress();

@@ -35,22 +35,42 @@ export class CaretWatch {
 		>,
 	) {}
 
-	/** A text has just ended in this window. */
-	begin(window: number, text: string): void {
+	/** Before a text is pasted: people press Return as soon as they see it. */
+	follow(): void {
+		this.stop ??= this.input().followPresses?.((kind) => this._notePress(kind));
+	}
+	/** The time, once all presses until now are noted: the system tells of them in order. */
+	async now(): Promise<number> {
+		if (this.stop)
+			await this.input()
+				.activeWindow()
+				.catch(() => null);
+		return performance.now();
+	}
+	/** A text has ended in this window, for which the last key was pressed `at` that time. */
+	begin(window: number, text: string, at: number): void {
 		this.ends.get(window)?.forget();
-		const input = this.input();
-		// Where the system doesn't tell of presses, nobody knows.
-		this.stop ??= input.followPresses?.((kind) => this._notePress(kind));
-		if (!this.stop) return;
+		this.follow();
+		if (!this.stop) return; // where the system doesn't tell of presses, nobody knows
 		const forget = () => {
 			clearTimeout(limit);
 			stopWaiting?.();
 			this.ends.delete(window);
-			if (this.ends.size === 0) this._end();
 		};
-		const stopWaiting = input.onClosed?.(window, forget);
-		const limit = setTimeout(forget, SAME_PLACE_MS).unref();
-		this.ends.set(window, { text, at: performance.now(), forget });
+		const expire = () => {
+			forget();
+			this.rest();
+		};
+		const stopWaiting = this.input().onClosed?.(window, expire);
+		const limit = setTimeout(expire, SAME_PLACE_MS).unref();
+		this.ends.set(window, { text, at, forget });
+	}
+	/** Nobody asks for presses any more, unless a text has ended somewhere. */
+	rest(): void {
+		if (this.ends.size > 0) return;
+		this.stop?.();
+		this.stop = undefined;
+		this.presses = [];
 	}
 	private _notePress(kind: Press): void {
 		const at = performance.now();
@@ -69,11 +89,6 @@ export class CaretWatch {
 			press.window = clicked ?? (await input.activeWindow())?.id;
 		};
 		if (!press.isHarmless) find().catch(() => {}); // then it counts everywhere
-	}
-	private _end(): void {
-		this.stop?.();
-		this.stop = undefined;
-		this.presses = [];
 	}
 
 	/** A dictation begins or ends: its key is the last one that was pressed. */

@@ -194,6 +194,7 @@ export class ClipboardManager {
 			};
 			this.log.debug("Paste", details, "clipboard");
 		};
+		this.caret.follow();
 		try {
 			await clipboard.fill();
 			const pasted = await this.platform.paste({
@@ -205,6 +206,7 @@ export class ClipboardManager {
 				allowClipboardFallback: options.allowClipboardFallback === true,
 				isAnswer: options.isAnswer === true,
 			});
+			const pastedAt = await this.caret.now();
 			const selections = [clipboard, primary];
 			if (pasted === "elsewhere") {
 				await this._giveBack(selections);
@@ -213,13 +215,15 @@ export class ClipboardManager {
 			report({ method: pasted?.method ?? "copied only" });
 			if (!pasted || !(await this._isTaken(selections, pasted, onHanging)))
 				return (await clipboard.leave()) ? "copied" : "missed";
-			if (window && this.counted.get(window) === now.count) this.caret.begin(window, text);
+			if (window && this.counted.get(window) === now.count) this.caret.begin(window, text, pastedAt);
 			await this._giveBack(selections);
 			return "pasted";
 		} catch (error) {
 			report({ error: errorMessage(error) });
 			inBackground(this.log, "Leaving the text on the clipboard", clipboard.leave());
 			throw error;
+		} finally {
+			this.caret.rest();
 		}
 	}
 

@@ -180,6 +180,18 @@ test("of two texts in a row the second is parted from the first, and from no oth
 	await expect.poll(other.read).toBe("drei vier\nfünf sechs\nsieben");
 });
 
+test("who presses Return as soon as the words are there finds no blank in the next line", async () => {
+	const field = await openTextWindow();
+	const manager = createManager();
+	const pasting = manager.pasteText("eins");
+	await until(field.read);
+	await machine.run("xdotool", "key", "Return");
+	await pasting;
+	await manager.pasteText("zwei");
+	await manager.pasteText("drei");
+	await expect.poll(field.read).toBe("eins\nzwei drei");
+});
+
 test("a click counts where it went, not where the keyboard was before", async () => {
 	const field = await openTextWindow();
 	const { id } = (await shell.input.activeWindow())!;
