@@ -148,8 +148,8 @@ export async function startStandInStreaming(dialect: Dialect) {
 	/** Some models leave it to us where a turn ends: what was said is over once no sound follows. */
 	const endTurn = async (session: HeardSession, frames: readonly Buffer[]) => {
 		const { length } = frames;
-		await new Promise((next) => setTimeout(next, Math.max(300, stand.faults.thinksMs ?? 0)));
 		session.messages.push(speech.ending);
+		await new Promise((next) => setTimeout(next, Math.max(300, stand.faults.thinksMs ?? 0)));
 		if (frames.length === length) return finish(session);
 		const turn = 1000 + length;
 		session.say({ type: "input_audio_buffer.committed", item_id: `item-${turn}` });

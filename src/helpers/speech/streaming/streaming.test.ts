@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { type Dialect, startStandInStreaming } from "#testing/standInStreaming.ts";
 import { DictationStream } from "./dictationStream.ts";
@@ -164,6 +164,8 @@ describe("OpenAI", () => {
 		["gpt-4o-transcribe", { language: "pl", prompt: "Wiśniewska, a<b" }],
 		["gpt-transcribe", { languages: ["pl"], keywords: ["Wiśniewska", "a b"] }],
 	])("the chosen language and the names to be spelled right reach %s", async (model, expected) => {
+		vi.setSystemTime("2027-02-25"); // the last day of the first
+		onTestFinished(() => void vi.useRealTimers());
 		const { client } = listen(serviceOf("openai-realtime"));
 		await client.connect({ getToken, mode: "byok", model, language: "pl", keyterms: ["Wiśniewska", "a<b"] });
 		expect(stand.sessions[0]?.transcription).toEqual({
