@@ -12,6 +12,8 @@ export interface SettingsSearchEntry {
 	/** The labels of its rows. Their descriptions are searched, too. */
 	rows?: readonly ParseKeys[];
 	scrollTarget?: string;
+	/** It is only there where one can sign in. */
+	needsAccount?: true;
 	modelSubTab?: ModelSubTab;
 }
 
@@ -260,6 +262,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.privacy.storageModeDescription",
 		keywords: ["storage", "local", "cloud sync", "backup", "storage mode"],
 		scrollTarget: "settings-privacy",
+		needsAccount: true,
 	},
 	{
 		id: "audio-retention",

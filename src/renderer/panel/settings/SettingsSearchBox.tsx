@@ -3,6 +3,7 @@ import { Search } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import type { SettingsSearchEntry } from "#config/settingsSearchIndex.ts";
 import type { SettingsSectionTarget } from "#config/settingsSections.ts";
+import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
@@ -17,7 +18,9 @@ export function SettingsSearchBox({ onNavigate }: { onNavigate: (target: Setting
 	const [query, setQuery] = useState("");
 	const [marked, setMarked] = useState(0);
 	const [isOpen, setIsOpen] = useState(false);
-	const results = searchSettings(query, (key) => (i18n.exists(key as string) ? t(key) : ""));
+	const results = searchSettings(query, (key) => (i18n.exists(key as string) ? t(key) : "")).filter(
+		({ needsAccount }) => !needsAccount || isHostedAuthConfigured,
+	);
 	const isListed = isOpen && query.trim() !== "";
 	useEffect(() => {
 		if (isListed)

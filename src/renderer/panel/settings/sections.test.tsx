@@ -257,6 +257,17 @@ test("a build without updates offers no search for them", async () => {
 	expect([says("This build doesn't get updates"), find("Check for Updates")]).toEqual([true, undefined]);
 });
 
+test("a build without accounts finds no place for backups", async () => {
+	const { says } = await open("privacyData");
+	const field = document.querySelector<HTMLInputElement>(".search-box input")!;
+	await act(async () => {
+		field.focus();
+		Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, "backup");
+		field.dispatchEvent(new Event("input", { bubbles: true }));
+	});
+	expect([says("No matching settings"), says("Storage Mode")]).toEqual([true, false]);
+});
+
 test.each([
 	"general",
 	"hotkeys",
