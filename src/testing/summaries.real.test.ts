@@ -44,7 +44,7 @@ const choose = async (provider: string, more: object = {}) => {
 		}
 	})()`);
 	await until(
-		() => desk.app.main(({ made }, id) => made.autoBrewRunner["preferences"].provider === id, provider),
+		() => desk.app.main(({ made }, id) => made.autoBrewRunner["preferences"]?.provider === id, provider),
 		provider,
 	);
 };

@@ -368,6 +368,56 @@ test("a summary that the end of the application has cut off is made after the ne
 	await expect.poll(() => summarised().length).toBe(3);
 });
 
+const here = { provider: "local", model: "small" };
+test.each<[string, object, object, boolean]>([
+	["from this computer to a service", here, { provider: "groq", model: "m" }, false],
+	["from nobody to a server of one's own", {}, { provider: "lan", remoteUrl: "http://localhost:1" }, false],
+	["from nobody to this computer", {}, here, true],
+	["from one service to another", { provider: "openai", model: "m" }, { provider: "groq", model: "m" }, true],
+])(
+	"whoever goes %s: the missing summaries still come by themselves: %s",
+	(_case, former, latter, isMadeUp) => {
+		runner = new AutoBrewRunner(needs());
+		runner.setPrefs(former);
+		const id = save("Interview", "Secret");
+		store.saveTranscription("Secret", null, { noteId: id });
+		runner.schedule(id);
+		for (const _window of [1, 2]) runner.setPrefs(latter);
+		runner.stop();
+		expect(store.getAppMeta("left_summaries")).toBe(isMadeUp ? `[${id}]` : "[]");
+		expect(store.findNotesToSummarise()).toEqual(isMadeUp ? [id] : []);
+	},
+);
+
+test("a service isn't sent by itself what was recorded for this computer, though its words come later", async () => {
+	const record = (id: number, words: string) => {
+		const { id: recording } = store.createPendingTranscription({ noteId: id });
+		return () => {
+			store.finalizeTranscription(recording, { text: words });
+			store.appendDictationToNote(id, words);
+		};
+	};
+	runner = new AutoBrewRunner(needs());
+	runner.setPrefs(here);
+	const [running, queued, unheard] = [save("A", null), save("B", null), save("C", null)];
+	record(running, "One")();
+	record(queued, "Two")();
+	const hear = record(unheard, "Three");
+	answerHere = async () => {
+		await runner.request(queued);
+		runner.setPrefs({ provider: "lan", remoteUrl: models.url });
+		hear();
+		return "Summary";
+	};
+	expect(await runner.request(running)).toMatchObject({ error: "cancelled" });
+	expect(statuses().slice(-2)).toEqual([`${queued} idle`, `${running} idle`]);
+	for (const id of [running, queued, unheard])
+		expect(await runner.request(id)).toMatchObject({ skipped: true });
+	record(unheard, "Four")();
+	expect(await runner.request(unheard)).toEqual({ success: true });
+	expect(models.asked.map(({ text }) => text)).toEqual([expect.stringMatching(/Transcript\nFour$/)]);
+});
+
 test("words of an earlier version's day get no second summary, and those that it left out get theirs", async () => {
 	const file = temporaryStoreFile();
 	const open = () => {

@@ -14,7 +14,7 @@ import { findUnsummarised } from "#utils/brews/input/resolveAutoBrewScope.ts";
 import { shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { canRead, isSameReader, whoReads } from "#utils/reasoning/whoReads.ts";
+import { canRead, isSameReader, type TextReader, whoReads } from "#utils/reasoning/whoReads.ts";
 import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
 
 /** Time to delete the note. No longer: each dictation gets a summary of its own, and the next one is soon there. */
@@ -24,9 +24,12 @@ const GAP_MS = 1500;
 /** Notes whose summary the last run didn't come to. Of conversations that were heard live no recording tells. */
 const LEFT = "left_summaries";
 
+/** Also a server of one's own. */
+const isService = (reader: TextReader): boolean => canRead(reader) && reader.provider !== "local";
+
 interface RunnerNeeds extends InferenceNeeds, Pick<BrewWork, "modelContext"> {
 	databaseManager: BrewWork["databaseManager"] &
-		Pick<DatabaseManager, "findNotesToSummarise" | "getAppMeta" | "setAppMeta">;
+		Pick<DatabaseManager, "findNotesToSummarise" | "getAppMeta" | "markAllSummarised" | "setAppMeta">;
 	broadcastToWindows: Broadcasting["broadcastToWindows"];
 	noteChanges: Pick<NoteChanges, "changed">;
 	appNotifier: Pick<AppNotifier, "notifyBrewComplete">;
@@ -39,7 +42,8 @@ interface RunnerNeeds extends InferenceNeeds, Pick<BrewWork, "modelContext"> {
  * turn comes, so a note waits at most once.
  */
 export class AutoBrewRunner {
-	private preferences: NoteFormattingPreferences = {};
+	/** Null until a window has told any. */
+	private preferences: NoteFormattingPreferences | null = null;
 	private readonly timers = new Map<number, NodeJS.Timeout>();
 	private readonly queue: number[] = [];
 	/** `readIds`: the recordings that it reads. */
@@ -52,12 +56,21 @@ export class AutoBrewRunner {
 
 	constructor(private readonly needs: RunnerNeeds) {}
 
-	/** Holds no keys; these stay in the configuration. Whoever was left writes no summary to its end: it begins anew. */
+	/**
+	 * Holds no keys; these stay in the configuration. Whoever was left writes no summary to its end: it begins anew, unless a
+	 * service follows this computer or nobody. What was said until then wasn't meant for it, so it is only read on demand.
+	 */
 	setPrefs(preferences: NoteFormattingPreferences): void {
-		const [former, reader] = [whoReads(this.preferences), whoReads(preferences)];
+		const [former, reader] = [this.preferences && whoReads(this.preferences), whoReads(preferences)];
 		this.preferences = { ...preferences };
-		if (!canRead(former) && canRead(reader)) this.makeUp();
-		if (!isSameReader(former, reader) && this.current) this.beginAnew(this.current.noteId);
+		if (former && !isService(former) && isService(reader)) return this._forgetMissing();
+		if (canRead(reader) && !(former && canRead(former))) this.makeUp();
+		if (former && !isSameReader(former, reader) && this.current) this.beginAnew(this.current.noteId);
+	}
+	private _forgetMissing(): void {
+		this.stop();
+		this.needs.databaseManager.setAppMeta(LEFT, "[]");
+		this.needs.databaseManager.markAllSummarised();
 	}
 	/** The summary that is just being written, of words that it shall no longer have or from whoever was left. */
 	beginAnew(noteId: number): void {
@@ -129,7 +142,7 @@ export class AutoBrewRunner {
 		});
 		for (const timer of this.timers.values()) clearTimeout(timer);
 		this.timers.clear();
-		this.queue.length = 0;
+		for (const noteId of this.queue.splice(0)) this._tell({ noteId, status: "idle" });
 		this.changed.clear();
 		this.current?.stop.abort();
 	}
@@ -181,7 +194,7 @@ export class AutoBrewRunner {
 
 	private _workOn(noteId: number, signal: AbortSignal): BrewWork {
 		const { databaseManager, modelContext, noteChanges, appNotifier } = this.needs;
-		const { preferences } = this;
+		const preferences = this.preferences ?? {};
 		return {
 			databaseManager,
 			modelContext,

@@ -68,9 +68,10 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		"Error updating transcription text",
 		"database",
 		(id: number, text: string, rawText: string | null) => {
+			// A row is marked before its words come where the next summary isn't to be about them.
 			ctx
 				.sql(
-					`UPDATE transcriptions SET text = ?, raw_text = ?, is_summarised = is_summarised AND text = ?
+					`UPDATE transcriptions SET text = ?, raw_text = ?, is_summarised = is_summarised AND text IN ('', ?)
 					WHERE id = ?`,
 				)
 				.run(text, rawText, text, id);
@@ -325,6 +326,11 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 					.run(Number(isRead), idList(ids));
 			},
 		),
+
+		/** Those whose words are still to come as well. */
+		markAllSummarised: ctx.attempt("Error marking recordings", "database", () => {
+			ctx.sql("UPDATE transcriptions SET is_summarised = 1 WHERE NOT is_summarised").run();
+		}),
 
 		/** The last day's words in them are in no summary yet. Those of uploads are the note's text, and wait for none. */
 		findNotesToSummarise: ctx.attempt("Error looking for missing summaries", "database", () =>

@@ -143,6 +143,21 @@ test("a file of an early release gets its new shape, keeps its rows and is mende
 	expect(again.store.searchContacts()).toHaveLength(1);
 });
 
+test("an update takes what was said for summarised, but not what is still to be recognised", () => {
+	const file = temporaryStoreFile();
+	const { store, query } = openTestStore({ file });
+	const said = store.saveTranscription("Said").id;
+	const { id } = store.createPendingTranscription();
+	query("DELETE FROM app_meta WHERE key = 'transcriptions_summarised_backfill_v1'");
+	store.db?.close();
+	const updated = openTestStore({ file });
+	updated.store.finalizeTranscription(id, { text: "Heard later" });
+	expect(updated.query("SELECT id, is_summarised FROM transcriptions ORDER BY id")).toEqual([
+		{ id: said, is_summarised: 1 },
+		{ id, is_summarised: 0 },
+	]);
+});
+
 test("the search index of an older file is made anew, and finds words as people type them", () => {
 	const file = temporaryStoreFile();
 	const { store, query } = openTestStore({ file });
