@@ -44,7 +44,7 @@ test.each<[Partial<BatchTranscriptionOptions>, object, isDictation?: boolean]>([
 
 const lines = (...texts: string[]) => texts.map((text, start) => ({ text, start }));
 const noSpeech = { success: false, code: "NO_SPEECH_DETECTED", message: "No speech detected" };
-const loop = Array.from({ length: 9 }, () => "Thank you.");
+const loop = Array.from({ length: 40 }, () => "Thank you.");
 test.each<[string, SpeechAnswer | Error, object]>([
 	[
 		"keeps when something was said",

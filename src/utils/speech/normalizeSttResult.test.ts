@@ -21,9 +21,9 @@ test.each([
 	["the same in a loop", `${apology} `.repeat(100), { detectRefusal: true }, noSpeech],
 	[
 		"a sentence in a loop",
-		"no no no no no no",
+		Array(200).fill("no").join(" "),
 		{},
-		{ success: true, text: "no no no", repetitionCollapsed: { unit: "no", repeats: 6, removedChars: 9 } },
+		{ success: true, text: "no no no", repetitionCollapsed: { unit: "no", repeats: 200, removedChars: 591 } },
 	],
 ])("%s", (_case, text, options, expected) => {
 	expect(normalizeSttResult(text, options)).toEqual(expected);

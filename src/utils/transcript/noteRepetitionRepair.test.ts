@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { planNoteRepetitionRepair } from "./noteRepetitionRepair.ts";
 
-const loop = Array(20).fill("so").join(" ");
+const loop = Array(200).fill("so").join(" ");
 
 test.each([
 	[
@@ -15,8 +15,8 @@ test.each([
 		{ transcript: `[{"text":"${loop}"},{"text":"yes"}]`, enhanced_content: null },
 		[],
 		{
-			removedChars: 51,
-			transcript: { before: 63, after: 12, segments: [{ text: "so so so" }, { text: "yes" }] },
+			removedChars: 591,
+			transcript: { before: 603, after: 12, segments: [{ text: "so so so" }, { text: "yes" }] },
 		},
 	],
 	[

@@ -10,15 +10,22 @@ import {
 const times = (count: number, text: string, joint = " ") => Array(count).fill(text).join(joint);
 const words = (count: number) => Array.from({ length: count }, (_, index) => `w${index}`).join(" ");
 
-test.each([
-	["four in a row are speech", times(4, "no"), times(4, "no"), "", 0],
-	["five are a loop", times(5, "no"), "no no no", "no", 5],
-	["an account's number", `${times(9, "0")} 7`, `${times(9, "0")} 7`, "", 0],
-	["a week's doses", `${times(6, "5 mg,")} 2.5 mg.`, `${times(6, "5 mg,")} 2.5 mg.`, "", 0],
-	["doses on lines of their own", times(6, "5 mg", "\n"), times(6, "5 mg", "\n"), "", 0],
-	["a loop of figures", times(20, "0"), "0 0 0", "0", 20],
-	["several words", times(6, "Thank you."), times(3, "Thank you."), "Thank you.", 6],
-	["a script without blanks", times(6, "ありがとう。", ""), times(3, "ありがとう。", ""), "ありがとう。", 6],
+const said = (_case: string, text: string) => [_case, text, text, "", 0] as const;
+test.each<readonly [string, string, string, string, number]>([
+	said("votes", times(20, "Enthaltung.")),
+	said("a year's rents", times(12, "Die Miete beträgt 450 Euro.")),
+	said("an account's number", `${times(9, "0")} 7`),
+	said("doses on lines of their own", times(6, "5 mg", "\n")),
+	said("somebody who listens in a script without blanks", times(30, "はい", "")),
+	["half a minute of the shortest word", times(110, "Ja."), times(3, "Ja."), "Ja.", 110],
+	["several words", times(40, "Thank you."), times(3, "Thank you."), "Thank you.", 40],
+	[
+		"a script without blanks",
+		times(25, "ありがとう。", ""),
+		times(3, "ありがとう。", ""),
+		"ありがとう。",
+		25,
+	],
 	[
 		"a phrase in such a script, with nothing between",
 		`明日は雨です。${times(30, "ご視聴ありがとうございました", "")}`,
@@ -26,26 +33,19 @@ test.each([
 		"ご視聴ありがとうございました",
 		30,
 	],
-	["somebody who listens in such a script", times(6, "はい", ""), times(6, "はい", ""), "", 0],
-	["case and punctuation don't count", "Hello, hello HELLO hello. hello", "Hello, hello HELLO", "Hello,", 5],
+	["case and punctuation don't count", times(40, "Hello, hello HELLO"), "Hello, hello HELLO", "Hello,", 120],
 	[
 		"whole lines",
-		`${times(5, "Hello world", "\n")}\nbye`,
+		`${times(40, "Hello world", "\n")}\nbye`,
 		`${times(3, "Hello world", "\n")}\nbye`,
 		"Hello world",
-		5,
+		40,
 	],
-	["a loop within a loop", times(5, "x y y y y y"), times(3, "x y y y"), "x y y y y y", 5],
-	["indentation stays", "  indented  a a a a a   end", "  indented a a a end", "a", 5],
-	[
-		"different punctuation",
-		`${times(4, "—")} ${times(4, "...")}`,
-		`${times(4, "—")} ${times(4, "...")}`,
-		"",
-		0,
-	],
+	["a loop within a loop", times(5, `x ${times(200, "y")}`), times(5, "x y y y"), "y", 200],
+	["indentation stays", `  indented  ${times(200, "a")}   end`, "  indented a a a end", "a", 200],
+	said("different punctuation", `${times(4, "—")} ${times(4, "...")}`),
 	["the longest unit", times(5, words(40)), times(3, words(40)), words(40), 5],
-	["a longer one", times(5, words(41)), times(5, words(41)), "", 0],
+	said("a longer one", times(5, words(41))),
 	["line ends of another system", "a\r\nb", "a\nb", "", 0],
 ])("%s", (_case, text, expected, unit, repeats) => {
 	const result = collapseTranscriptRepetition(text);
@@ -79,20 +79,25 @@ test("the rows of a table pass, whatever they repeat", () => {
 
 test("segments loop alone or in turns, and each within itself", () => {
 	const segments = (...texts: string[]) => texts.map((text, id) => ({ id, text }));
-	const alone = segments("Okay.", "okay", "Okay", "OKAY!", "okay", "okay");
+	const alone = segments(...times(25, "Okay. okay OKAY!").split(" "));
 	expect(collapseRepeatedSegments(alone)).toEqual({
 		segments: alone.slice(0, 3),
 		collapsed: true,
-		removedCount: 3,
+		removedCount: 72,
 	});
-	expect(collapseRepeatedSegments(segments(...Array(5).fill("谢谢"))).removedCount).toBe(2);
-	const turns = segments(...Array(5).fill(["a", "b"]).flat());
+	const turns = segments(...times(101, "a b").split(" "));
 	expect(collapseRepeatedSegments(turns).segments).toEqual(turns.slice(0, 6));
-	expect(collapseRepeatedSegments(segments(times(5, "no"), "yes"))).toEqual({
+	expect(collapseRepeatedSegments(segments(times(200, "no"), "yes"))).toEqual({
 		segments: segments("no no no", "yes"),
 		collapsed: true,
 		removedCount: 0,
 	});
+});
+
+test.each([99, 100])("a recording's text and its lines are cut alike: %i words", (count) => {
+	const lines = Array.from({ length: count }, () => ({ text: "Ja." }));
+	const { text } = collapseTranscriptRepetition(`Gut. ${times(count, "Ja.")}`);
+	expect(collapseRepeatedSegments(lines).segments).toHaveLength(text.split(" ").length - 1);
 });
 
 test("only a long text with few different words is a loop", () => {

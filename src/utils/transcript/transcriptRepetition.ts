@@ -1,15 +1,18 @@
 import type { TranscriptDegeneracy } from "#types/storeResults.ts";
 import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 import { partWords } from "#utils/lib/partWords.ts";
+import { lettersOf } from "#utils/reasoning/contextBudget.ts";
 
-/** A unit that stands this often in a row is a decoder's loop, not speech. */
+/**
+ * A decoder that loops goes on for the rest of its half minute, which is as many letters. What is shorter may have been
+ * said: twenty votes, or the rent of each month.
+ */
+const LOOP_LETTERS = 400;
 const REPEAT_LIMIT = 5;
-/** Who writes may want five stars, an array of zeros or ten empty boxes. Who speaks may read out an account's number. */
+/** Who writes may want five stars, an array of zeros or ten empty boxes. */
 const WRITTEN_REPEAT_LIMIT = 20;
 /** What is left of a loop. */
 const KEEP_REPEATS = 3;
-/** In letters, where words aren't parted by blanks. */
-const SHORTEST_PHRASE = 4;
 /** The longest unit within a line, in words; lines and segments loop in units of up to three. */
 const MAX_UNIT_TOKENS = 40;
 const MAX_UNIT_LINES = 3;
@@ -26,11 +29,11 @@ export interface RepetitionCollapse {
 	repeats: number;
 }
 
-const lettersOf = (value: string): string => value.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, "");
+const withoutSigns = (value: string): string => value.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, "");
 /** "Hello," and "hello" are the same word; punctuation alone is compared as it stands. */
-const repetitionKey = (value: string): string => lettersOf(value) || value.trim();
+const repetitionKey = (value: string): string => withoutSigns(value) || value.trim();
 /** Brackets that close blocks of code stand below each other, each at its own depth. */
-const lineKey = (line: string): string => lettersOf(line) || line.trimEnd();
+const lineKey = (line: string): string => withoutSigns(line) || line.trimEnd();
 
 /** Each with the blanks before it. */
 export const wordsOf = (text: string): string[] =>
@@ -47,21 +50,23 @@ const written = (words: readonly string[]): string =>
 		.trim();
 const asText = (value: unknown): string => (typeof value === "string" ? value : "");
 
-interface RunRule {
+interface RunRule<T> {
 	maxUnit: number;
-	limit?: number;
-	/** Units that people repeat on purpose. */
-	isWanted?: (unit: readonly string[]) => boolean;
+	isWritten?: boolean;
+	/** With the blanks beside it. */
+	textOf(item: T): string;
+	keyOf?(item: T, position: number): string;
 }
 
 /** Cuts runs of a repeated unit to their first copies, the shortest unit first. */
-function collapseUnits<T>(items: readonly T[], keyOf: (item: T, position: number) => string, rule: RunRule) {
+function collapseUnits<T>(items: readonly T[], rule: RunRule<T>) {
+	const { textOf, keyOf = (item) => repetitionKey(textOf(item)) } = rule;
 	const keys = items.map(keyOf);
 	const kept: T[] = [];
 	let longest: { unit: T[]; repeats: number } = { unit: [], repeats: 0 };
 	let position = 0;
 	while (position < items.length) {
-		const run = findRun(keys, position, rule);
+		const run = findRun(items, keys, position, rule);
 		const end = position + (run ? run.length * KEEP_REPEATS : 1);
 		for (let index = position; index < end; index++) kept.push(items[index] as T);
 		if (run && run.repeats > longest.repeats) {
@@ -72,27 +77,20 @@ function collapseUnits<T>(items: readonly T[], keyOf: (item: T, position: number
 	return { items: kept, ...longest };
 }
 
-/** "5" or, where it is a line of its own, "5 mg". */
-const isFigure = (key: string): boolean => /^\p{N}+\p{L}{0,3}$/u.test(key);
-/** An account's, or the same dose for each day of a week. */
-const isNumber = (unit: readonly string[]): boolean =>
-	unit.every(isFigure) || (unit.length <= 2 && unit.some(isFigure));
-/** Within a line also the "对对对对对" and "はいはいはいはいはい" of whoever listens. */
-const isNumberOrAnswer = (unit: readonly string[]): boolean => {
-	const text = unit.join("");
-	return isNumber(unit) || (text.length < SHORTEST_PHRASE && isWrittenWithoutBlanks(text));
-};
-function findRun(
+function findRun<T>(
+	items: readonly T[],
 	keys: readonly string[],
 	from: number,
-	{ maxUnit, limit = REPEAT_LIMIT, isWanted = isNumber }: RunRule,
+	{ maxUnit, isWritten, textOf }: RunRule<T>,
 ) {
+	const limit = isWritten ? WRITTEN_REPEAT_LIMIT : REPEAT_LIMIT;
 	for (let length = 1; length <= maxUnit && from + length * limit <= keys.length; length++) {
 		let end = from + length;
 		while (end < keys.length && keys[end] === keys[end - length]) end++;
 		const repeats = Math.floor((end - from) / length);
-		const isLoop = repeats >= limit && !isWanted(keys.slice(from, from + length));
-		if (isLoop || repeats >= WRITTEN_REPEAT_LIMIT) return { length, repeats };
+		if (repeats < limit) continue;
+		const run = items.slice(from, from + length * repeats);
+		if (isWritten || lettersOf(run.map(textOf).join("")) >= LOOP_LETTERS) return { length, repeats };
 	}
 	return null;
 }
@@ -109,23 +107,26 @@ function findMarkdownToKeep(lines: readonly string[]): boolean[] {
 
 /** Whole lines first, so that a run of words never joins two lines. */
 function collapseOnce(text: string, isWritten: boolean) {
-	const limit = isWritten ? WRITTEN_REPEAT_LIMIT : REPEAT_LIMIT;
 	const all = text.split(/\r?\n/);
 	const isKept = isWritten ? findMarkdownToKeep(all) : [];
 	const lines = collapseUnits(
 		all.map((line, position) => ({ line, isKept: isKept[position] })),
-		// A line break occurs in no other key, so a kept line equals none.
-		({ line, isKept }, position) => (isKept ? `\n${position}` : lineKey(line)),
-		{ maxUnit: MAX_UNIT_LINES, limit },
+		{
+			maxUnit: MAX_UNIT_LINES,
+			isWritten,
+			textOf: ({ line }) => `${line} `,
+			// A line break occurs in no other key, so a kept line equals none.
+			keyOf: ({ line, isKept }, position) => (isKept ? `\n${position}` : lineKey(line)),
+		},
 	);
 	const unit = lines.unit.map(({ line }) => line).join("\n");
 	let best = { unit: unit.trim(), repeats: lines.repeats };
 	const collapsed = lines.items.map(({ line, isKept }) => {
 		if (isKept) return line;
 		const cuts = isWrittenWithoutBlanks(line) ? [sentencesOf, wordsOf] : [wordsOf];
-		const rule = { maxUnit: MAX_UNIT_TOKENS, limit, isWanted: isNumberOrAnswer };
+		const rule = { maxUnit: MAX_UNIT_TOKENS, isWritten, textOf: (word: string) => word };
 		return cuts.reduce((rest, cut) => {
-			const { items, unit, repeats } = collapseUnits(cut(rest), repetitionKey, rule);
+			const { items, unit, repeats } = collapseUnits(cut(rest), rule);
 			if (repeats === 0) return rest;
 			if (repeats > best.repeats) best = { unit: written(unit), repeats };
 			return (line.match(/^\s*/)?.[0] ?? "") + written(items);
@@ -157,9 +158,8 @@ export const collapseMarkdownRepetition = (text: unknown): RepetitionCollapse =>
 
 /** The same over the lines of a transcript; lines that don't change come back as they are. */
 export function collapseRepeatedSegments<T extends { text?: string }>(segments: readonly T[]) {
-	const kept = collapseUnits(segments, ({ text }) => repetitionKey(text ?? ""), {
-		maxUnit: MAX_UNIT_LINES,
-	}).items;
+	const textOf = ({ text = "" }: T) => `${text} `;
+	const kept = collapseUnits(segments, { maxUnit: MAX_UNIT_LINES, textOf }).items;
 	let isChanged = kept.length < segments.length;
 	const collapsed = kept.map((segment) => {
 		const { text } = collapseTranscriptRepetition(segment.text);
