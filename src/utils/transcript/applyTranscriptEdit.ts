@@ -1,7 +1,8 @@
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { joinTexts } from "#utils/speech/joinTexts.ts";
+import { findWords } from "./findWords.ts";
 import { linesByKey } from "./mergeTranscriptSegments.ts";
-import { type SlicedRecording, withRecordingIds } from "./noteTranscript.ts";
+import { normalizeTranscriptText, type SlicedRecording, withRecordingIds } from "./noteTranscript.ts";
 import { existingSegmentsFromNoteTranscript, serializeTranscriptSegments } from "./storedTranscript.ts";
 import { applyTranscriptSpeakerPatch, speakerStateOf } from "./transcriptSpeakerState.ts";
 
@@ -40,12 +41,30 @@ export function editNoteTranscript(
 	// Once a line is gone, words alone don't tell any more which recording the others are from.
 	const current = withRecordingIds(existingSegmentsFromNoteTranscript(stored), recordings);
 	const lines = applyTranscriptEdit(base, edited, current);
-	const shortened = recordings.flatMap(({ id }) => {
+	const shortened = recordings.flatMap(({ id, text }) => {
 		const isOwn = (line: TranscriptSegment) => line.transcriptionId === id;
-		const left = lines.filter(isOwn);
-		return left.length < current.filter(isOwn).length
-			? { id, text: joinTexts(left.map(({ text }) => text)) }
-			: [];
+		const [own, left] = [current.filter(isOwn), lines.filter(isOwn)];
+		return left.length < own.length ? { id, text: withoutStruckOut(text ?? "", own, left) } : [];
 	});
 	return { transcript: serializeTranscriptSegments(lines), shortened };
+}
+
+/**
+ * A recording's text. One that was heard anew no longer says what its lines do: it only loses what it has of those that
+ * are gone, word for word.
+ */
+function withoutStruckOut(
+	text: string,
+	own: readonly TranscriptSegment[],
+	left: readonly TranscriptSegment[],
+): string {
+	const textOf = (lines: readonly TranscriptSegment[]) => joinTexts(lines.map((line) => line.text));
+	const lettersOf = (words: string) => words.replace(/\s/g, "");
+	if (lettersOf(text) === lettersOf(textOf(own))) return textOf(left);
+	const ids = new Set(left.map(({ id }) => id));
+	return own.reduce((rest, line) => {
+		const words = normalizeTranscriptText(line.text);
+		const start = words && !ids.has(line.id) ? findWords(rest, words) : -1;
+		return start < 0 ? rest : joinTexts([rest.slice(0, start), rest.slice(start + words.length)]);
+	}, normalizeTranscriptText(text));
 }

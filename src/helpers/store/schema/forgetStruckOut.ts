@@ -1,6 +1,6 @@
 import type { Database } from "better-sqlite3";
-import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 import { joinTexts } from "#utils/speech/joinTexts.ts";
+import { findWords } from "#utils/transcript/findWords.ts";
 import { normalizeTranscriptText } from "#utils/transcript/noteTranscript.ts";
 import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 
@@ -45,15 +45,4 @@ function findLeft(text: string, lines: readonly string[]): string | null {
 	const left = joinTexts(lines);
 	const lettersOf = (words: string) => words.replace(/\s/g, "");
 	return lines.length > 0 && lettersOf(left) !== lettersOf(said) ? left : null;
-}
-
-/** "No" isn't said in "I know". */
-function findWords(text: string, words: string, from: number): number {
-	const isCut = (place: number) => {
-		const edge = text.slice(Math.max(0, place - 1), place + 1);
-		return /^[\p{L}\p{M}\p{N}]{2}$/u.test(edge) && !isWrittenWithoutBlanks(edge);
-	};
-	let start = text.indexOf(words, from);
-	while (start >= 0 && (isCut(start) || isCut(start + words.length))) start = text.indexOf(words, start + 1);
-	return start;
 }
