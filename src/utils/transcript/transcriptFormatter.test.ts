@@ -68,6 +68,21 @@ Hi.
 `);
 });
 
+test("titles and names are no Markdown", () => {
+	const picture = "![n](http://a.test)\n# Now";
+	const participants = JSON.stringify([{ displayName: picture }]);
+	const invited = { ...note, title: picture, participants };
+	const text = formatMd(invited, [at(0, "Hi", "s", { speakerName: "\\<img src=x>" })], labels);
+	const written = "!\\[n](http://a.test) # Now";
+	expect(text.split("\n")).toEqual([
+		`# ${written}`,
+		"",
+		expect.any(String),
+		`**Participants:** ${written}`,
+		...["", "---", "", "**\\\\\\<img src=x>** `00:00:00`", "Hi", ""],
+	]);
+});
+
 test("subtitles", () => {
 	expect(formatSrt([at(0, "One", "you"), at(62.5, "Two", "speaker_0")], labels)).toBe(
 		"1\n00:00:00,000 --> 00:01:02,500\nOne\n\n2\n00:01:02,500 --> 00:01:05,500\nAda: Two\n",

@@ -118,6 +118,13 @@ export function formatSrt(segments: readonly StoredSegment[], labels: SpeakerLab
 		.join("\n");
 }
 
+/**
+ * Titles and names may come from somebody's invitation. A picture among them would tell its server who reads this, as soon as
+ * another program shows it, and a line break would begin a heading.
+ */
+const asMarkdown = (text: string): string => text.replace(/\s*[\r\n]+\s*/g, " ").replace(/[\\[<]/g, "\\$&");
+export const fromMarkdown = (text: string): string => text.replace(/\\([\\[<])/g, "$1");
+
 export function formatMd(
 	note: ExportedNote,
 	segments: readonly StoredSegment[],
@@ -125,15 +132,15 @@ export function formatMd(
 ): string {
 	const participants = participantsOf(note);
 	const lines = exportLines(segments, labels).flatMap(({ seconds, label, text }) => [
-		`${label ? `**${label}** ` : ""}\`${clock(seconds)}\``,
+		`${label ? `**${asMarkdown(label)}** ` : ""}\`${clock(seconds)}\``,
 		text,
 		"",
 	]);
 	return [
-		`# ${titleOf(note)}`,
+		`# ${asMarkdown(titleOf(note))}`,
 		"",
 		`**Date:** ${dateOf(note)}`,
-		...(participants.length > 0 ? [`**Participants:** ${participants.join(", ")}`] : []),
+		...(participants.length > 0 ? [`**Participants:** ${asMarkdown(participants.join(", "))}`] : []),
 		"",
 		"---",
 		"",

@@ -75,6 +75,7 @@ test.each([
 		"Weekly, 14 March, with Ms Brown:\n\n# Plan",
 	],
 	["a link that the model made up", "Text [brew:1|a|b]\n\n\nMore", "Text\n\nMore"],
+	["a picture", "![Plan](http://a.test/p.png)", "[Plan](http://a.test/p.png)"],
 	["nothing but such a link", "[brew:1|a|b]", "[brew:1|a|b]"],
 	[
 		"a wide table",

@@ -11,6 +11,7 @@ import {
 	stripForgedBrewChips,
 	withoutBrewChips,
 } from "#utils/brews/brewChipMarkdown.ts";
+import { picturesAsLinks } from "#utils/brews/picturesAsLinks.ts";
 import { isIntroduction } from "#utils/reasoning/isIntroduction.ts";
 import { withoutFence } from "#utils/reasoning/withoutFence.ts";
 import { planNoteRepetitionRepair } from "#utils/transcript/noteRepetitionRepair.ts";
@@ -43,7 +44,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 		(id: number): NoteBrew | null => findBrew(id) ?? released.get(id) ?? null,
 	);
 
-	/** A model's answer without its wrapping, its loops, and links to brews that it made up. */
+	/** A model's answer without its wrapping, its loops, its pictures, and links to brews that it made up. */
 	const clean = (noteId: number, answer: string): string => {
 		const { text, collapsed, removedChars, repeats } = collapseMarkdownRepetition(
 			withoutFence(answer.replace(FIRST_LINE, (line) => (isIntroduction(line) ? "" : line))),
@@ -59,7 +60,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 		if (stripped > 0) {
 			ctx.log.warn("Stripped forged brew chip tokens from model output", { noteId, stripped }, "notes");
 		}
-		return unlinked.trim() || text.trim() || answer;
+		return picturesAsLinks(unlinked.trim() || text.trim() || answer);
 	};
 
 	/**

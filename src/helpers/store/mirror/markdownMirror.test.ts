@@ -55,12 +55,12 @@ test("workspaces whose names are too long for a directory have one each", () => 
 });
 
 test("the note's file begins with its facts, which a title can't forge", () => {
-	const title = 'Q3: "a\\b"\nid: 99';
+	const title = 'Q3: "a\\b"\nid: 99 ![x](y) <img>';
 	const times = { created_at: "2025-01-01 00:00:00", updated_at: "2025-01-02 00:00:00" };
 	mirror.writeNote({ ...note, title, ...times, parent_note_id: 3 }, "Work", "Top / All");
 	expect(readFileSync(join(base, files()[0] ?? ""), "utf8")).toBe(`---
 id: 12
-title: "Q3: \\"a\\\\b\\"\\nid: 99"
+title: "Q3: \\"a\\\\b\\"\\nid: 99 \\x21[x](y) \\x3cimg>"
 type: personal
 folder: Work
 parent: 3-top---all.md
@@ -92,6 +92,14 @@ test.each([
 		"a title cut in the middle of a character",
 		() => write({ title: `${"a".repeat(59)}😀`, transcript: "" }),
 		[`Work/12-${"a".repeat(59)}.md`],
+	],
+	[
+		"the deletion of one whose title has signs of Markdown",
+		() => {
+			write({ title: "![Plan] \\<b>", transcript: '[{"text":"Hi"}]' });
+			mirror.deleteNote({ id: 12 });
+		},
+		[],
 	],
 	["a folder named like the base", () => write({}, "."), ["_/12-plan.md"]],
 	["its deletion", () => mirror.deleteNote({ id: 12 }), []],

@@ -1,7 +1,7 @@
 import type { NoteItem } from "#types/store.ts";
 import { fileTitle } from "#utils/notes/fileTitle.ts";
 import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
-import { formatMd, type SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
+import { formatMd, fromMarkdown, type SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
 
 const MAX_SLUG_LENGTH = 60;
 const slug = (title: string | null | undefined): string =>
@@ -20,21 +20,28 @@ export const noteFileName = (note: Named, madeAt?: string): string => `${fileNam
 export const transcriptFileName = (note: Named, madeAt?: string): string =>
 	`${fileName(note, madeAt)}-transcript.md`;
 
-/** Other programs read these lines: a title must not be able to add some of its own. */
+/**
+ * Other programs read these lines: a title must not be able to add some of its own, nor a picture where they are shown as
+ * Markdown.
+ */
 function quoted(value: string): string {
-	if (value !== "" && !/[:#{}[\],&*?|>!%@`"'\r\n]/.test(value)) return value;
-	return `"${value.replace(/[\\"]/g, "\\$&").replace(/\r\n?|\n/g, "\\n")}"`;
+	if (value !== "" && !/[:#{}[\],&*?|<>!%@`"'\r\n]/.test(value)) return value;
+	const escaped = value.replace(/[\\"]/g, "\\$&").replace(/\r\n?|\n/g, "\\n");
+	return `"${escaped.replace(/!(?=\[)/g, "\\x21").replace(/<(?=[a-z])/gi, "\\x3c")}"`;
 }
 
 /** What a file calls its note in its first lines. Null: it isn't written as ours are. */
 export function titleIn(start: string): string | null {
 	const heading = /^# ([^\n]*)/.exec(start)?.[1];
-	const value = heading ?? /^title: ([^\n]*)/m.exec(start)?.[1];
-	if (heading !== undefined || !value?.startsWith('"')) return value ?? null;
+	if (heading !== undefined) return fromMarkdown(heading);
+	const value = /^title: ([^\n]*)/m.exec(start)?.[1];
+	if (!value?.startsWith('"')) return value ?? null;
 	return value
 		.slice(1)
 		.replace(/"$/, "")
-		.replace(/\\(.)/g, (_escaped, sign) => (sign === "n" ? "\n" : sign));
+		.replace(/\\(?:x(..)|(.))/g, (_escaped, code, sign) =>
+			code ? String.fromCharCode(Number.parseInt(code, 16)) : sign === "n" ? "\n" : sign,
+		);
 }
 
 const frontMatter = (note: NoteItem, folderName: string, parentFile: string | null): string =>
@@ -60,9 +67,7 @@ export function noteFileText(note: NoteItem, folderName: string, parentTitle: st
 export function transcriptFileText(note: NoteItem, folderName: string, labels: SpeakerLabels): string {
 	const transcript = (note.transcript ?? "").trim();
 	const segments = parseTranscriptSegments(transcript);
-	// By its first lines the file is known as ours later, so the title must be one of them.
-	const title = note.title?.replace(/[\r\n]+/g, " ") ?? null;
-	if (segments.length > 0) return formatMd({ ...note, title }, segments, labels);
+	if (segments.length > 0) return formatMd(note, segments, labels);
 	const parent = note.parent_note_id ? `${note.parent_note_id}.md` : null;
 	return `${frontMatter(note, folderName, parent)}${transcript}\n`;
 }
