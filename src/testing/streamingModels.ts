@@ -140,6 +140,36 @@ const WIRES: Wire[] = [
 	},
 ];
 
+interface ClaudeBody {
+	model?: string;
+	system?: unknown;
+	tools?: unknown;
+	thinking?: { type: string };
+	messages?: { content: string | { type: string; signature?: string }[] }[];
+}
+const before = ({ system, tools, messages = [] }: ClaudeBody, message = messages.length, part = 0) =>
+	JSON.stringify([
+		system,
+		tools,
+		messages.slice(0, message),
+		messages[message]?.content.slice(0, part) ?? [],
+	]);
+/**
+ * Claude 5.5 takes a thought back only behind all that stood before it (Anthropic's page "Prefix checks on thinking blocks",
+ * autumn 2026).
+ */
+function refuseThoughts(body: ClaudeBody, thoughts: ReadonlyMap<string, string>): StreamedStep | undefined {
+	if (!body.model?.endsWith("-5-5") || body.thinking?.type === "disabled") return undefined;
+	for (const [message, { content }] of (body.messages ?? []).entries())
+		for (const [part, { type, signature = "" }] of typeof content === "string" ? [] : content.entries()) {
+			if (type !== "thinking" || thoughts.get(signature) === before(body, message, part)) continue;
+			const place = `messages.${message}.content.${part}`;
+			const error = `${place}: Invalid signature in thinking block. The block is bound to a different conversation.`;
+			return { status: 400, error };
+		}
+	return undefined;
+}
+
 function toolNames({ tools = [] }: { tools?: unknown }): string[] {
 	const list = tools as {
 		name?: string;
@@ -154,6 +184,8 @@ function toolNames({ tools = [] }: { tools?: unknown }): string[] {
 /** Language models of every kind on this machine, which answer in a stream and call tools as a test says. */
 export async function startStreamingModels(answer: (asked: AskedStream, count: number) => StreamedStep) {
 	const asked: AskedStream[] = [];
+	/** By signature: all that stood before it. */
+	const thoughts = new Map<string, string>();
 	const server = createServer((request, reply) => {
 		void textOf(request).then(async (sent) => {
 			const [, host = "", ...rest] = (request.url ?? "").split("/");
@@ -176,7 +208,8 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			const refusal = languageRefusal(host + path, body);
 			const step: StreamedStep = refusal
 				? { status: refusal.status, error: refusal.message }
-				: answer(one, asked.length);
+				: (refuseThoughts(body, thoughts) ?? answer(one, asked.length));
+			thoughts.set(`signature-call${asked.length}`, before(body));
 			const { text = [], calls = [], isCut = false, isFiltered = false, status = 200 } = step;
 			const { error, sends, whole, hangs, breaksOff, crashes } = step;
 			const wire = WIRES.find(({ ending }) => ending.test(path));

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import type { ModelMessage } from "ai";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import { type StreamedStep, startStreamingModels } from "#testing/streamingModels.ts";
@@ -11,7 +12,9 @@ const listeners: { chunk(chunk: AgentStreamChunk): void; error(error: object): v
 };
 const cloud = vi.fn<(messages: AgentMessage[]) => void>();
 await openTestWindow({
+	getAnthropicKey: async () => "sk-anthropic",
 	getGroqKey: async () => "sk-groq",
+	getOpenAIKey: async () => "sk-openai",
 	getServerKey: async () => "own",
 	onAgentStreamChunk: (listen: typeof listeners.chunk) => {
 		listeners.chunk = listen;
@@ -59,6 +62,15 @@ test("a server of one's own answers in pieces, without its thoughts", async () =
 	await expect(hanging).rejects.toThrow("Streaming request timed out");
 });
 
+test.each([
+	["gpt-6-luna", "none"],
+	["gpt-6.1-terra", "low"], // else the kit leaves the wish out
+])("%s is asked to think as little as the kit lets it", async (model, effort) => {
+	steps = [{ text: ["Noon."] }];
+	await collect(streams.processTextStreaming(messages, model, "openai", { disableThinking: true }));
+	expect(models.asked[0]?.body.reasoning).toEqual({ effort });
+});
+
 test("a model's tools run within its stream", async () => {
 	steps = [{ calls: [call] }, { text: ["Noon."] }];
 	const tools = { clock: { description: "", inputSchema: { type: "object" }, execute: clock } };
@@ -70,6 +82,24 @@ test("a model's tools run within its stream", async () => {
 		{ type: "done", finishReason: "stop" },
 	]);
 	await expect(collect(streams.processTextStreamingAI(messages, "m", "azure"))).rejects.toThrow("Agent Mode");
+});
+
+test("Claude goes on when it has no tools any more, though its thoughts are bound to them", async () => {
+	const tools = { clock: { description: "", inputSchema: { type: "object" }, execute: clock } };
+	const claude = ["claude-sonnet-5-5", "anthropic"] as const;
+	steps = [{ calls: [call] }, { text: ["Noon."] }, { text: ["Still noon."] }];
+	await collect(streams.processTextStreamingAI(messages, ...claude, {}, tools));
+	const about = { toolCallId: "call1_0", toolName: "clock" };
+	const providerOptions = { anthropic: { signature: "signature-call1" } };
+	const thought = { type: "reasoning" as const, text: "Hm.", providerOptions };
+	const history: ModelMessage[] = [
+		...messages,
+		{ role: "assistant", content: [thought, { type: "tool-call", ...about, input: {} }] },
+		{ role: "tool", content: [{ type: "tool-result", ...about, output: { type: "text", value: "Noon" } }] },
+	];
+	expect(await collect(streams.processTextStreaming(history, ...claude))).toEqual(["Still noon."]);
+	const hasThoughts = models.asked.map(({ heard }) => heard.includes('"thinking"'));
+	expect(hasThoughts).toEqual([false, true, true, false]);
 });
 
 test("the cloud's tools run in the window", async () => {
