@@ -84,6 +84,9 @@ test("Slack is connected by keyboard, and a marked sentence goes where somebody 
 	await until(() => panel("document.activeElement.placeholder === 'Search channels and DMs'"));
 	await until(() => panel("document.querySelectorAll('.send-to .menu-item').length === 5"));
 	await type("KIT");
+	expect(await panel("document.querySelector('.send-to pre').innerText")).toBe(
+		"*Kitchen*\n• Ask *Ines* <soon>!\n\n_Powered by ORVASI Corvalen_",
+	);
 	await press("Return");
 	await shows("Sent to #kitchen");
 	expect(slack.posted).toMatchObject([
@@ -92,8 +95,13 @@ test("Slack is connected by keyboard, and a marked sentence goes where somebody 
 	await until(() => panel("document.activeElement.getAttribute('aria-label') === 'Note body'"));
 
 	await press("ctrl+Home", "Down", "shift+End");
-	await until(() => panel("document.querySelector('.lucide-send')?.checkVisibility()"));
-	await press("Escape", "Tab", "Return");
+	const button = await until(() =>
+		panel<string[] | undefined>(`(() => {
+			const { x, y } = document.querySelector(".lucide-send")?.getBoundingClientRect() ?? {};
+			return x > 0 ? [screenX + x + 8, screenY + y + 8].map(String) : undefined;
+		})()`),
+	);
+	await app.desktop.run("xdotool", "mousemove", ...button, "click", "1"); // takes no keyboard from the text itself
 	await until(() => panel("document.activeElement.placeholder === 'Search channels and DMs'"));
 	expect(await panel("[...CSS.highlights.get('marked')].join()")).toBe("Order");
 	await press("Escape");

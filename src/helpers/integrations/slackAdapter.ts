@@ -13,16 +13,11 @@ import {
 	type SlackAuthMode,
 	type SlackCredentials,
 } from "#utils/integrations/slackAuthMode.ts";
-import {
-	appendPushFooter,
-	chunkMrkdwn,
-	escapeMrkdwn,
-	markdownToMrkdwn,
-} from "#utils/integrations/slackMarkdown.ts";
+import { writePost } from "#utils/integrations/slackMarkdown.ts";
 import {
 	CONVERSATION_TYPES,
 	conversationUserIds,
-	memberDisplayName,
+	nameMembers,
 	type SlackConversation,
 	type SlackMember,
 	shapeTargets,
@@ -132,9 +127,8 @@ export class SlackAdapter implements PushAdapter {
 		if (!call) return INVALID_CREDENTIALS;
 		const { targetId, footer = true } = content;
 		if (!targetId) return { success: false, code: "NO_TARGET" };
-		const text = chunkMrkdwn(headingOf(content.title) + markdownToMrkdwn(content.markdown));
-		if (text.length === 0) return { success: false, code: "EMPTY_CONTENT" };
-		const chunks = footer ? appendPushFooter(text, this.needs.productUrl) : text;
+		const chunks = writePost({ ...content, footer }, this.needs.productUrl);
+		if (chunks.length === 0) return { success: false, code: "EMPTY_CONTENT" };
 		let thread: string | undefined;
 		let permalink: string | null = null;
 		for (const [sent, chunk] of chunks.entries()) {
@@ -176,28 +170,24 @@ export class SlackAdapter implements PushAdapter {
 	}
 
 	private async _resolveUserNames(call: SlackCall, userIds: string[]): Promise<Map<string, string>> {
-		const names = new Map<string, string>();
+		const members = new Map<string, SlackMember>();
 		// One by one, Slack refuses after a hundred in a minute; its list names a thousand at once.
 		let cursor = userIds.length > FEW_PEOPLE ? "" : null;
 		for (let page = 0; page < MAX_MEMBER_PAGES && cursor !== null; page++) {
 			const query = { limit: "1000", ...(cursor && { cursor }) };
 			const { reply } = await this._call(call, "users.list", { query });
-			for (const member of reply.members ?? []) {
-				const name = memberDisplayName(member);
-				if (member.id && name) names.set(member.id, name);
-			}
-			const isDone = userIds.every((id) => names.has(id));
+			for (const member of reply.members ?? []) if (member.id) members.set(member.id, member);
+			const isDone = userIds.every((id) => members.has(id));
 			cursor = (!isDone && reply.response_metadata?.next_cursor) || null;
 		}
-		const wanted = userIds.filter((id) => !names.has(id)).slice(0, MAX_DM_NAME_LOOKUPS);
+		const wanted = userIds.filter((id) => !members.has(id)).slice(0, MAX_DM_NAME_LOOKUPS);
 		const look = async (user: string) => {
 			const { reply, verdict } = await this._call(call, "users.info", { query: { user } });
-			const name = verdict.ok ? memberDisplayName(reply.user as SlackMember) : null;
-			if (name) names.set(user, name);
+			if (verdict.ok) members.set(user, reply.user as SlackMember);
 		};
 		for (let at = 0; at < wanted.length; at += DM_NAME_CONCURRENCY)
 			await Promise.all(wanted.slice(at, at + DM_NAME_CONCURRENCY).map(look));
-		return names;
+		return nameMembers(members);
 	}
 
 	private async _call(
@@ -243,10 +233,6 @@ function openCall(credentials: SlackCredentials): SlackCall | null {
 /** Enough to tell two tokens apart. */
 const redact = (token: string): string =>
 	token.length < 12 ? "<invalid>" : `${token.slice(0, 5)}...${token.slice(-4)}`;
-
-/** A title is plain text: "#3" and "__init__.py" keep their signs. Only stars at its ends would meet those around it. */
-const headingOf = (title: string | null): string =>
-	title ? `*${escapeMrkdwn(title.trim()).replace(/^\*+|\*+$/g, "")}*\n` : "";
 
 function parseReply(text: string): SlackReply | null {
 	try {

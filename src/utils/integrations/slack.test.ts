@@ -2,7 +2,13 @@ import { expect, test } from "vitest";
 import { readRecentTargets, rememberTarget } from "./recentTargets.ts";
 import { classifySlackError } from "./slackApiErrors.ts";
 import { resolveAuthMode, type SlackAuthMode } from "./slackAuthMode.ts";
-import { conversationUserIds, groupDmLabel, memberDisplayName, shapeTargets } from "./slackTargets.ts";
+import {
+	conversationUserIds,
+	groupDmLabel,
+	memberDisplayName,
+	nameMembers,
+	shapeTargets,
+} from "./slackTargets.ts";
 
 test.each<[body: object | null, status: number, SlackAuthMode | null, expected: object]>([
 	[{ ok: true }, 500, null, { ok: true }],
@@ -70,6 +76,13 @@ test("conversations are named as people know them: channels, groups, then people
 	expect(groupDmLabel("team-chat")).toBe("team-chat");
 	expect(memberDisplayName({ name: "ana", profile: { display_name: " " } })).toBe("ana");
 	expect(memberDisplayName({ name: "ana", deleted: true })).toBeNull();
+});
+
+test("whoever is called as somebody else has their handle behind the name", () => {
+	const called = (display_name: string, name: string) => ({ name, profile: { display_name } });
+	const members = { U1: called("Ana", "ana.lee"), U2: called("ana", "amarsh"), U3: called("Bo", "bo") };
+	const names = nameMembers(new Map(Object.entries(members)));
+	expect([...names.values()]).toEqual(["Ana (ana.lee)", "ana (amarsh)", "Bo"]);
 });
 
 test("the last five destinations are remembered, the newest first", () => {

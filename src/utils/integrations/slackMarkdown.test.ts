@@ -16,6 +16,7 @@ test.each([
 	["a\n\\\nb", "a\n\nb"],
 	["5 * 3 * 2 == x_y &copy;", "5 * 3 * 2 == x_y ©"],
 	["Todo:\n- a\n  more\n  - [ ] open\n\n- [x] done", "Todo:\n• a\n  more\n  ☐ open\n\n☑ done"],
+	["- a\n- \nbelow", "• a\n\nbelow"],
 	["> quote\n>\n> 1. one\n> 2. two", "&gt; quote\n&gt; \n&gt; 1. one\n&gt; 2. two"],
 	["She said:\n\n> a\n\nb", "She said:\n\n&gt; a\n\nb"],
 	[

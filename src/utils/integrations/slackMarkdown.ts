@@ -10,6 +10,20 @@ const RULE_LINE = "─".repeat(10);
 
 const reader = createMarkdownReader().enable("image");
 
+interface Post {
+	title: string | null;
+	markdown: string | null;
+	footer: boolean;
+}
+/** What is posted, message by message. Whoever shows beforehand what goes out asks this, too. */
+export function writePost({ title, markdown, footer }: Post, productUrl: string): string[] {
+	const chunks = chunkMrkdwn(headingOf(title) + markdownToMrkdwn(markdown));
+	return footer ? appendPushFooter(chunks, productUrl) : chunks;
+}
+/** A title is plain text: "#3" and "__init__.py" keep their signs. Only stars at its ends would meet those around it. */
+const headingOf = (title: string | null): string =>
+	title ? `*${escapeMrkdwn(title.trim()).replace(/^\*+|\*+$/g, "")}*\n` : "";
+
 /** A note's Markdown as Slack writes what its editor shows. Nothing in a note can alert a channel or a person. */
 export function markdownToMrkdwn(markdown: string | null | undefined): string {
 	const source = (markdown ?? "").replace(/\r\n?/g, "\n");
@@ -53,8 +67,10 @@ export function markdownToMrkdwn(markdown: string | null | undefined): string {
 			items++;
 			if (type === "task_item_open") mark = meta.checked ? "☑ " : "☐ ";
 			else mark = info ? `${info}${markup} ` : "• ";
-		} else if (type.endsWith("_item_close")) items--;
-		else if (type.startsWith("blockquote")) quotes += token.nesting;
+		} else if (type.endsWith("_item_close")) {
+			items--;
+			mark = ""; // it may have been left empty
+		} else if (type.startsWith("blockquote")) quotes += token.nesting;
 		else if (type.startsWith("heading")) isHeading = token.nesting === 1;
 		else if (!map) continue;
 		else if (type === "brew_chip") end = map[1];
@@ -67,7 +83,7 @@ export function markdownToMrkdwn(markdown: string | null | undefined): string {
 	return text;
 }
 
-export const escapeMrkdwn = (text: string): string =>
+const escapeMrkdwn = (text: string): string =>
 	text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
 /** As Slack shows these signs. */
 export const unescapeMrkdwn = (text: string): string =>

@@ -30,6 +30,22 @@ export const conversationUserIds = (conversations: readonly SlackConversation[])
 	...new Set(conversations.filter(isOfSomebody).flatMap(({ user }) => textOf(user) || [])),
 ];
 
+/**
+ * What people are called. They choose that themselves, some as others are called: of equal names each is followed by its
+ * handle, which nobody shares.
+ */
+export function nameMembers(members: ReadonlyMap<string, SlackMember>): Map<string, string> {
+	const called = [...members].flatMap(([id, member]) => {
+		const name = memberDisplayName(member);
+		return name ? [{ id, name, key: name.toLowerCase(), handle: textOf(member.name) }] : [];
+	});
+	const count = new Map<string, number>();
+	for (const { key } of called) count.set(key, (count.get(key) ?? 0) + 1);
+	return new Map(
+		called.map(({ id, name, key, handle }) => [id, count.get(key) === 1 ? name : `${name} (${handle})`]),
+	);
+}
+
 export function memberDisplayName(member: SlackMember | null | undefined): string | null {
 	if (!member || member.deleted === true) return null;
 	const names = [member.profile?.display_name, member.profile?.real_name, member.name];

@@ -212,7 +212,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 						brewChipHandlers={chipHandlers}
 						selectionActions={
 							slack && isAtRest
-								? (marked) => <SelectionPushPopover editor={marked} noteId={note.id} slack={slack} />
+								? (marked) => <SelectionPushPopover editor={marked} note={note} slack={slack} />
 								: undefined
 						}
 					/>
