@@ -192,6 +192,12 @@ test("a click into the title sets the caret there, whatever was marked in it bef
 		() => panel(shared, "document.querySelector('.note-title').textContent === 'Plan'"),
 		"Plan again",
 	);
+	await panel(shared, "document.querySelector('.ProseMirror').focus()");
+	await press("ctrl+a");
+	await pressAt(0.99, 0.5, [], ".note-title");
+	await press("Return"); // leads to the text, where all is marked
+	await type("?");
+	await until(() => panel(shared, "/Later.*[?]/.test(document.querySelector('.ProseMirror').textContent)"));
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 
