@@ -5,6 +5,7 @@ import { Button, type ButtonProps } from "#renderer/ui/Button.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import type { NoteBrew } from "#types/store.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { withoutEscapes } from "#utils/notes/markdown/withoutEscapes.ts";
 
 const TOLD_MS = 2000;
 type CopyBrewButtonProps = Pick<ButtonProps, "icon" | "look" | "size"> & {
@@ -17,7 +18,7 @@ export function CopyBrewButton({ brew, ...look }: CopyBrewButtonProps) {
 	const [isCopied, setCopied] = useMomentary<boolean | null>(null, TOLD_MS);
 	const label = (copied: boolean) => t(copied ? "common.copied" : "controlPanel.history.couldNotCopyTitle");
 	const copy = async () => {
-		const { success } = await settle(bridge.writeClipboard(brew?.content ?? ""));
+		const { success } = await settle(bridge.writeClipboard(withoutEscapes(brew?.content ?? "")));
 		setCopied(success);
 		announce(label(success));
 	};

@@ -2,6 +2,7 @@ import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from "@tipt
 import { AllSelection } from "@tiptap/pm/state";
 import type { EditorProps } from "@tiptap/pm/view";
 import { partTexts } from "#utils/insertion/partTexts.ts";
+import { withoutEscapes } from "#utils/notes/markdown/withoutEscapes.ts";
 import { NoteText } from "./markdown/noteText.ts";
 import { literal } from "./markdown/splitBlocks.ts";
 import { escapeLineStart } from "./markdown/writeMarkdown.ts";
@@ -50,10 +51,10 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		return new Slice(joining.append(partParagraphs(Fragment.from(others), false)), openStart, openEnd);
 	},
 	/** The kit makes a block of whatever comes from a program for code, also of a word or a note. */
-	handlePaste: (view, { clipboardData }) => {
+	handlePaste: (view, { clipboardData }, { content }) => {
 		const origin = clipboardData?.getData("vscode-editor-data");
 		const text = clipboardData?.getData("text/plain") ?? "";
-		makeRoomForDay(view, text);
+		makeRoomForDay(view, content);
 		if (!origin || (text.trim().includes("\n") && !/"mode":"(?:markdown|plaintext)"/.test(origin)))
 			return false;
 		return pasteWords(view.dom, text);
@@ -93,10 +94,9 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		// Other programs get a path or a price without escapes.
 		if (line?.children.every(({ marks }) => marks.length === 0))
 			return line.textBetween(0, line.content.size, "", "\n");
-		return new NoteText(schema, { isPlain: true })
-			.write(asDocument(schema, line ? line.content.content : markedBlocks(slice, selection.$from)))
+		const blocks = line ? line.content.content : markedBlocks(slice, selection.$from);
+		return withoutEscapes(new NoteText(schema, { isPlain: true }).write(asDocument(schema, blocks)))
 			.replace(/^\u00a0/gm, " ")
-			.replace(/^((?:> )*\d*)\\(?=[-+.)]\s|[.)]$)/gm, "$1") // "5. Finger" and "+ Husten" are words there
 			.trimEnd();
 	},
 };
@@ -159,7 +159,7 @@ function sticksToNext(plain: string, { parent, parentOffset }: ResolvedPos): boo
 }
 
 /**
- * Behind other words a line begins no list: "on" and "12. March" are one sentence. In an item neither does "5. Finger", unless
+ * Behind other words a line begins no list: "on" and "12. März" are one sentence. In an item neither does "5. Finger", unless
  * that is its number, nor is "> 100 mg" a quote there, and "- fever" has a dot only among dots.
  */
 function asWords(plain: string, place: ResolvedPos): string {

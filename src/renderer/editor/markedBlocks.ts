@@ -1,6 +1,6 @@
 import { type Fragment, type Node, type ResolvedPos, Slice } from "@tiptap/pm/model";
 
-/** "4. May" stays the fourth without the days before it. Steps, which begin with 1, begin anew where they are pasted. */
+/** "4. Mai" stays the fourth without the days before it. Steps, which begin with 1, begin anew where they are pasted. */
 export const withDays = ({ content, openStart, openEnd }: Slice, from: ResolvedPos): Slice =>
 	new Slice(withNumbers(content, from, 2), openStart, openEnd);
 

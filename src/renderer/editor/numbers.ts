@@ -1,6 +1,6 @@
 import { type Command, type Editor, Extension, InputRule } from "@tiptap/core";
 import { isHistoryTransaction } from "@tiptap/pm/history";
-import type { Node, ResolvedPos } from "@tiptap/pm/model";
+import type { Fragment, Node, ResolvedPos } from "@tiptap/pm/model";
 import { liftListItem } from "@tiptap/pm/schema-list";
 import { EditorState, Plugin, PluginKey, Selection, TextSelection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
@@ -20,31 +20,43 @@ export function beginsItem(typed: string, $from: ResolvedPos): boolean {
 const nextNumber = (list: Node | null | undefined): number =>
 	list?.type.name === "orderedList" ? list.attrs.start + list.childCount : 1;
 
+interface NumberedItem {
+	item: Node;
+	number: number;
+	/** Its list ends with it, and stands in no other item: nothing would be counted anew without it. */
+	canLeave: boolean;
+}
 /** The item of a numbered list that this is the first line of. */
-export function itemAt($pos: ResolvedPos): { item: Node; number: number } | null {
+export function itemAt($pos: ResolvedPos): NumberedItem | null {
 	const list = $pos.depth > 2 ? $pos.node(-2) : null;
 	if (list?.type.name !== "orderedList" || $pos.index(-1) > 0) return null;
-	return { item: $pos.node(-1), number: list.attrs.start + $pos.index(-2) };
+	const index = $pos.index(-2);
+	const canLeave = index === list.childCount - 1 && !$pos.node(-3).type.name.endsWith("Item");
+	return { item: $pos.node(-1), number: list.attrs.start + index, canLeave };
 }
 
 /** Where a typed number has become an item's, until the caret leaves that line. */
 const numberedAt = new PluginKey<number | null>("numberedAt");
 export const noteItem = (tr: Transaction): Transaction => tr.setMeta(numberedAt, true);
 
-/** "1. May" and "1. 5." have got a list by their first sign, which the day leaves. So does a whole day that is typed in an item. */
+/**
+ * "1. Mai" and "1. 5." have got a list by their first sign, which the day leaves. So does a whole day that is typed in an item,
+ * unless the list goes on behind it.
+ */
 const dayRule = new InputRule({
-	find: /^(?:\d{1,2}\.\s)?(?:\S{1,5}\s\d{1,2}\.\s)?[\p{L}\d]+\.?[^\p{L}\p{N}.]$/u,
+	find: /^(?:\d{1,2}\.\s)?(?:\S{1,5}\s\d{1,2}\.\s)?[\p{L}\d]+\.?[^\p{L}\p{N}.-]$/u,
 	undoable: false,
 	handler({ state, match: [typed], chain }) {
 		const { $from } = state.selection;
 		const own = itemAt($from);
-		const isNumbered = $from.start() === numberedAt.getState(state); // "1. 26. May" stays an item
+		const isNumbered = $from.start() === numberedAt.getState(state); // "1. 26. Mai" stays an item
 		if (!own || !isDay(isNumbered ? `${own.number}. ${typed}` : typed)) return null;
+		if (!isNumbered && !own.canLeave) return null;
 		const begin: Command = ({ tr }) => {
-			if (isNumbered) tr.insertText(`${own.number}. `, tr.selection.$from.start());
+			if (isNumbered) tr.insertText(`${own.number}. `, tr.selection.$from.start()).setMeta(numberedAt, false);
 			return true;
 		};
-		const words = chain().liftListItem("listItem").command(begin);
+		const words = (own.canLeave ? chain().liftListItem("listItem") : chain()).command(begin);
 		(typed.endsWith("\n") ? words.splitBlock() : words).run();
 	},
 });
@@ -59,10 +71,11 @@ const numberRule = new InputRule({
 });
 
 /** A day leaves its list also where it is about to be pasted as an item's words. */
-export function makeRoomForDay({ state, dispatch }: EditorView, text: string): void {
+export function makeRoomForDay({ state, dispatch }: EditorView, { firstChild }: Fragment): void {
 	const { $from } = state.selection;
 	const { listItem } = state.schema.nodes;
-	if (listItem && itemAt($from) && $from.parent.childCount === 0 && isDay(text.trimStart()))
+	const hasDay = firstChild?.isTextblock && isDay(firstChild.textContent.trimStart());
+	if (listItem && hasDay && itemAt($from)?.canLeave && $from.parent.childCount === 0)
 		liftListItem(listItem)(state, dispatch);
 }
 
@@ -125,23 +138,31 @@ function spellOut(tr: Transaction, listPos: number, start: number): void {
 	});
 }
 
-/** An empty item between others goes: the kit parts the list there, and counts those behind it anew. */
-function deleteItem({ editor: { state, view, commands } }: { editor: Editor }): boolean {
-	const { $from, empty } = state.selection;
-	const list = $from.depth > 2 ? $from.node(-2) : null;
-	if (!empty || !list?.type.name.endsWith("List") || $from.node(-1).content.size > 2) return false;
-	const index = $from.index(-2);
-	if (index === 0 || index === list.childCount - 1) return false;
-	if (commands.undoInputRule()) return true;
-	const tr = state.tr.delete($from.before(-1), $from.after(-1));
-	view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve($from.before(-1)), -1)).scrollIntoView());
-	return true;
-}
+/**
+ * An empty item goes. The kit parts the list there, and counts those behind it anew, or gives its number to the first item of
+ * the next list.
+ */
+const deleteItem =
+	(side: 1 | -1) =>
+	({ editor: { state, view, commands } }: { editor: Editor }): boolean => {
+		const { $from, empty } = state.selection;
+		const list = $from.depth > 2 ? $from.node(-2) : null;
+		if (!empty || !list?.type.name.endsWith("List") || $from.node(-1).content.size > 2) return false;
+		const index = $from.index(-2);
+		const isLast = index === list.childCount - 1;
+		const isBeforeList = state.doc.resolve($from.after(-2)).nodeAfter?.type === list.type;
+		if (side < 0 ? index === 0 || isLast : isLast && !isBeforeList) return false;
+		if (side < 0 && commands.undoInputRule()) return true;
+		const tr = state.tr.deleteRange($from.before(-1), $from.after(-1));
+		const place = tr.doc.resolve(tr.mapping.map($from.before(-1)));
+		view.dispatch(tr.setSelection(Selection.near(place, side)).scrollIntoView());
+		return true;
+	};
 
 export const Numbers = Extension.create({
 	name: "numbers",
 	priority: 1000, // before the kit's lists
-	addKeyboardShortcuts: () => ({ Backspace: deleteItem }),
+	addKeyboardShortcuts: () => ({ Backspace: deleteItem(-1), Delete: deleteItem(1) }),
 	addInputRules: () => [dayRule, numberRule],
 	addProseMirrorPlugins: () => [
 		new Plugin<number | null>({
@@ -150,7 +171,7 @@ export const Numbers = Extension.create({
 				init: () => null,
 				apply(tr, at) {
 					const start = tr.selection.$from.start();
-					return tr.getMeta(numberedAt) || (at && tr.mapping.map(at, -1) === start) ? start : null;
+					return (tr.getMeta(numberedAt) ?? (at && tr.mapping.map(at, -1) === start)) ? start : null;
 				},
 			},
 			appendTransaction(changes, before, now) {

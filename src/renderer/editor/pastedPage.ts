@@ -1,5 +1,5 @@
 import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
-import { isDay } from "#utils/notes/markdown/isDay.ts";
+import { isCounted, isDay } from "#utils/notes/markdown/isDay.ts";
 import { markCellBars } from "./cellBar.ts";
 import { readFormula } from "./pastedFormula.ts";
 import { raised } from "./raised.ts";
@@ -16,8 +16,10 @@ export function readPastedPage(html: string, plain = ""): string {
 	if (!page.querySelector("p, div, li, td, dd, h1, h2, h3, h4, h5, h6, pre, section, article"))
 		partWords(page, plain);
 	for (const link of page.querySelectorAll("a")) {
+		const address = link.getAttribute("href")?.trim() ?? "";
+		if (address) link.setAttribute("href", address); // browsers leave out the blanks around it, too
 		if (isAddress(link.textContent, link.href)) link.replaceWith(link.textContent);
-		else if (link.getAttribute("href")?.startsWith("#")) link.replaceWith(...link.childNodes); // to its own page
+		else if (address.startsWith("#")) link.replaceWith(...link.childNodes); // to its own page
 	}
 	for (const part of page.querySelectorAll<HTMLElement>(`:is(${WORDS}, summary, slot)[style*=display]`))
 		readLine(part);
@@ -128,11 +130,12 @@ function readTasks(list: HTMLUListElement): void {
 	}
 }
 
-/** Programs for letters make a list of "4. May" and "5. May". */
+/** Programs for letters make a list of "4. Mai" and "5. Mai". */
 function readDays(list: HTMLOListElement): void {
 	const items = Array.from(list.children);
 	const numbers = items.map((_item, index) => `${list.start + index}. `);
-	if (!items.every((item, index) => isDay(numbers[index] + item.textContent.trim()))) return;
+	const lines = items.map((item, index) => numbers[index] + item.textContent.trim());
+	if (!lines.every(isDay) || isCounted(lines[0] ?? "", "", lines[1])) return;
 	const days = items.map((item, index) => {
 		const day = item.ownerDocument.createElement("div");
 		day.append(numbers[index] ?? "", ...item.childNodes);

@@ -11,7 +11,7 @@ const TITLE = "(?:title|titel|titre|título|titolo|заголовок|назва
 const LABEL = new RegExp(`^${TITLE}\\s*[:：]\\s*`, "i");
 /** "Here is a title for these notes: " */
 const INTRODUCED = new RegExp(`^[^:：]*${TITLE}[^:：]*[:：]\\s*`, "i");
-/** Of several that it offers. With one alone, "1. May" may be a day. */
+/** Of several that it offers. With one alone, "1. Mai" may be a day. */
 const FIRST = /^1[.)]\s+(?=.*\n\s*2[.)])/;
 /** A longer answer is no title. */
 const MAX_TITLE_CHARS = 99;

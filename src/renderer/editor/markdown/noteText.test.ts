@@ -15,7 +15,7 @@ test.each([
 	["an odd list", "*   a\n*   here\n\n    second paragraph\n*   c\n\n\n1) x\n1) y\n"],
 	["equal numbers", "1. a\n1. here\n1. c\n"],
 	["Windows line ends", "One\r\nhere\r\n\r\n- a\r\n- b\r\n\r\n\r\n\r\nEnd\r\n"],
-	["days", "3. March\n17. April here\n18. April\n"],
+	["days", "3. März\n17. April here\n18. April\n"],
 	["wide blanks", "　第一段落、here\n　二行目\n\n- 　項目\n"],
 	["deep headings", "Title\n=====\n\n#### here\n##### Five\ntext right below\n"],
 	["a list right below its text", "Agenda:\n- one\n- here\n## Next\n1. x\n"],

@@ -3,7 +3,7 @@ import { MarkdownSerializer, MarkdownSerializerState } from "prosemirror-markdow
 import { formatBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
 import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
 import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
-import { isDay } from "#utils/notes/markdown/isDay.ts";
+import { isCounted, isDay } from "#utils/notes/markdown/isDay.ts";
 import { isEmptyLine } from "./readingOf.ts";
 
 /** What is escaped: what would begin a block, and these signs. An address has none, unless nothing else helps. */
@@ -11,7 +11,7 @@ export interface Escapes {
 	atStart: boolean;
 	signs: string;
 	addresses: "plain" | "inBrackets" | "escaped";
-	/** For other readers of Markdown, who would count "26. March" anew. */
+	/** For other readers of Markdown, who would count "26. März" anew. */
 	isForOthers?: boolean;
 }
 const SIGNS = "\\`*_~[]=<&!:";
@@ -63,7 +63,8 @@ class Writing extends State {
 		const indent =
 			this.start === "line" ? blanks : blanks.startsWith(" ") ? blanks.replace(" ", "\u00a0") : "";
 		const { atStart, isForOthers } = this.escapes;
-		return indent + (atStart || (isForOthers && isDay(line)) ? escapeLineStart(line) : line);
+		const isNumber = this.start === "block" ? /^\d/.test(line) : isDay(line);
+		return indent + (atStart || (isForOthers && isNumber) ? escapeLineStart(line) : line);
 	}
 }
 /** "***Note**: see below*": what ends first stands inside. A highlight ends with the next "==", and code holds nothing. */
@@ -179,17 +180,22 @@ function markOf(list: Node, parent: Node, index: number): string {
 	// A list inside one that became another kind has become it, too, and still has its former mark.
 	const known: string = list.attrs.marker || "-";
 	const own = /[.)]/.test(known) === isNumbered ? known : isNumbered ? "." : "-";
-	const mark = isNumbered && list.children.some(looksLikeDay, list) ? ")" : own;
+	const mark = isNumbered && (beginsItem(parent, index) || hasDays(list)) ? ")" : own;
 	const before = index > 0 ? parent.child(index - 1) : null;
 	return before?.type === list.type && markOf(before, parent, index - 1) === mark
 		? (OTHER_MARK[mark] ?? mark)
 		: mark;
 }
-/** "1. May", where months are counted, and "1. 2. a", an item that begins with another list. */
-function looksLikeDay(this: Node, item: Node, index: number): boolean {
-	const words = item.children.find((block) => !isEmptyLine(block));
-	const start = words?.type.name === "orderedList" ? `${words.attrs.start}. ` : "";
-	return isDay(`${this.attrs.start + index}. ${start || /^\p{L}.*/u.exec(words?.textContent ?? "")?.[0]}`);
+/** "- 5. Finger" are an item's words. */
+const beginsItem = (parent: Node, index: number): boolean =>
+	parent.type.name === "listItem" && parent.children.slice(0, index).every(isEmptyLine);
+/** "4. Mai" and "5. Mai", where months are counted. */
+function hasDays({ attrs, children }: Node): boolean {
+	const lines = children.map((item, index) => {
+		const words = item.children.find((block) => !isEmptyLine(block))?.textContent ?? "";
+		return `${attrs.start + index}. ${/^\p{L}.*/u.exec(words)?.[0]}`;
+	});
+	return lines.some((line, at) => isDay(line) && !isCounted(line, lines[at - 1], lines[at + 1]));
 }
 /** `indent` is as wide as the mark, unless a box belongs to it. */
 function writeList(state: Writing, list: Node, mark: (index: number) => string, indent?: number): void {

@@ -8,7 +8,7 @@ import MarkdownReader, {
 import { parseBrewChipToken } from "#utils/brews/brewChipMarkdown.ts";
 import { findHighlightRun, type HighlightRun } from "#utils/notes/findHighlightRun.ts";
 import { findAddresses, isAddress } from "./findAddresses.ts";
-import { isDay } from "./isDay.ts";
+import { isCounted, isDay } from "./isDay.ts";
 
 /** After code spans, so that what stands in them stays; before emphasis, so that a highlight may hold some. */
 export function registerHighlightRule(md: MarkdownIt): void {
@@ -78,7 +78,7 @@ export function registerBrewChipRule(md: MarkdownIt): void {
 
 /**
  * A day is no item: it would be counted anew. Who pastes plain text says which number an item would have there (`firstNumber`);
- * all other numbers are words, too, and so are "+ Husten" and "- Fieber" beside it, which would get two equal dots.
+ * other numbers are words, too, unless they go on from it, and so are signs.
  */
 export function registerItemRule(md: MarkdownIt): void {
 	const read = ownRule(library.block.ruler, "list");
@@ -90,9 +90,7 @@ export function registerItemRule(md: MarkdownIt): void {
 			const isBelowItem = isProbe && parentType === "paragraph" && (state.sCount[line] ?? 0) < blkIndent;
 			const isPlain = env.firstNumber !== undefined;
 			const isWords =
-				isDay(lineOf(state, line)) ||
-				(isPlain &&
-					(isOtherNumber(state, line, isInList) || (!isInList && !isBelowItem && isSign(state, line))));
+				!isItem(state, line, isInList) || (isPlain && !isInList && !isBelowItem && isSign(state, line));
 			if (isInList) return isWords; // which end the list above
 			if (!isWords) return read?.(state, line, endLine, isProbe) === true;
 			return isProbe && (parentType !== "paragraph" || isBelowItem);
@@ -100,23 +98,52 @@ export function registerItemRule(md: MarkdownIt): void {
 		{ alt: ["paragraph", "reference", "blockquote", "list"] },
 	);
 }
-function isOtherNumber(state: StateBlock, line: number, isInList: boolean): boolean {
-	const [, number, words] = /^(\d+)[.)](?:\s+(\S)?|$)/.exec(lineOf(state, line)) ?? [];
-	if (number === undefined) return false;
-	if (!isInList) return !words || ![1, state.env.firstNumber].includes(Number(number));
-	const last = state.tokens.findLast(({ type, level }) => type === "list_item_open" && level === state.level);
-	return !follows(Number(number), Number(last?.info));
+function isItem(state: StateBlock, line: number, isInList: boolean): boolean {
+	const own = lineOf(state, line);
+	const [, digits, sign, words] = /^(\d+)([.)])(?:\s+(\S)?|$)/.exec(own) ?? [];
+	if (digits === undefined) return true;
+	const number = Number(digits);
+	const { tokens, level, env } = state;
+	const isPlain = env.firstNumber !== undefined;
+	const isLast = (token: Token) => token.type === "list_item_open" && token.level === level;
+	const last = isInList ? tokens.findLast(isLast) : undefined;
+	const outer = tokens.at(-1);
+	const isBehindMark = sign === "." && outer?.type === "list_item_open" && outer.map?.[0] === line; // "- 5. Finger"
+	if (isBehindMark || isDay(own)) {
+		const above = last?.map ? lineOf(state, last.map[0]) : "";
+		const isFirst = isBehindMark ? !isPlain : number === env.firstNumber;
+		return isCounted(own, above, lineBelow(state, line), isFirst ? number : 1);
+	}
+	if (!isPlain) return true;
+	return last ? follows(number, Number(last.info)) : Boolean(words) && [1, env.firstNumber].includes(number);
 }
-/** Among lines with "-" and "+", also with empty ones between them. */
+/** The next one at its depth. */
+function lineBelow(state: StateBlock, line: number): string {
+	const indent = state.sCount[line] ?? 0;
+	let below = line + 1;
+	while (below < state.lineMax && (state.isEmpty(below) || (state.sCount[below] ?? 0) > indent + 1)) below++;
+	const isBeside = below < state.lineMax && (state.sCount[below] ?? 0) >= state.blkIndent;
+	return isBeside ? lineOf(state, below) : "";
+}
+const MONEY = String.raw`(?:\p{Sc}|EUR|USD|GBP|CHF)`;
+const AMOUNT = new RegExp(String.raw`^-\s+(?:${MONEY}\s*\d|\d[\d.,’'\s]*${MONEY})`, "u");
+/**
+ * Among lines with "-" and "+", which would get two equal dots, also with empty ones between them. "- 450,00 €" has lost its
+ * sign as an item, unless there is one without an amount beside it.
+ */
 function isSign(state: StateBlock, line: number): boolean {
 	const indent = state.sCount[line] ?? 0;
 	// A blank parts the first one from the words that it is said behind
 	const isBeside = (at: number) => Math.abs((state.sCount[at] ?? 0) - indent) < 2;
 	const has = (at: number, sign: RegExp) => isBeside(at) && sign.test(lineOf(state, at));
+	if (state.parentType === "paragraph" && has(line, /^-\s/) && has(line - 1, /^-\s/)) return true; // like the one above
 	let [above, below] = [line, line];
 	while (has(above, /^-\s/) || state.isEmpty(above)) above--;
 	while (has(below, /^-\s/) || state.isEmpty(below)) below++;
-	return has(below, /^\+\s/) || (above < line && has(above, /^\+\s/));
+	if (has(below, /^\+\s/) || (above < line && has(above, /^\+\s/))) return true;
+	if (!AMOUNT.test(lineOf(state, line))) return false;
+	while (++above < below) if (!state.isEmpty(above) && !AMOUNT.test(lineOf(state, above))) return false;
+	return true;
 }
 const lineOf = ({ src, bMarks, tShift, eMarks }: StateBlock, line: number): string =>
 	src.slice((bMarks[line] ?? 0) + (tShift[line] ?? 0), eMarks[line] ?? 0);
