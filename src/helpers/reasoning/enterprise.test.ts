@@ -64,6 +64,9 @@ test.each<[string, string, EnterpriseConfig, object, RegExp, RegExp]>([
 		},
 	]);
 	expect(JSON.stringify(sent).includes("secret")).toBe(false);
+	const broken = JSON.parse(JSON.stringify(reply).replace(/"(?:stop|STOP|end_turn)"/, '"broken"')) as object;
+	const breakOff = async () => Response.json(broken);
+	expect(await askEnterprise({ ...choice, ...question, fetch: breakOff })).toMatchObject({ isCut: true });
 	const refuse = async () => Response.json({ error: { message: "slow down" } }, { status: 429 });
 	await expect(askEnterprise({ ...choice, ...question, fetch: refuse })).rejects.toMatchObject({
 		statusCode: 429,

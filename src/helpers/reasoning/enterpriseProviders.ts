@@ -1,7 +1,7 @@
 import type { LanguageModel } from "ai";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { EnterpriseConfig } from "#types/reasoning.ts";
-import type { ModelAnswer } from "#utils/reasoning/providerWire.ts";
+import { isCutBy, type ModelAnswer } from "#utils/reasoning/providerWire.ts";
 
 type Fetch = typeof globalThis.fetch;
 /** The clients' requests keep to the same rules as all others: a redirect never takes a key along. */
@@ -94,7 +94,7 @@ export async function askEnterprise(question: Question): Promise<ModelAnswer> {
 	const late = AbortSignal.timeout(timeoutMs);
 	const [model, { generateText }] = await Promise.all([getEnterpriseAIModel(question), import("ai")]);
 	globalThis.AI_SDK_LOG_WARNINGS = false;
-	const { text, finishReason } = await generateText({
+	const answer = await generateText({
 		model,
 		system,
 		prompt,
@@ -106,5 +106,6 @@ export async function askEnterprise(question: Question): Promise<ModelAnswer> {
 		if (!signal?.aborted) signedIn.clear();
 		throw error;
 	});
-	return { text: text.trim(), isCut: finishReason === "length" };
+	const text = answer.text.trim();
+	return { text, isCut: isCutBy(answer.rawFinishReason, text) };
 }

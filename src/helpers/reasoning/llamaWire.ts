@@ -34,7 +34,7 @@ export function readReply(body: string, { disableThinking }: InferenceOptions): 
 	} catch (error) {
 		throw new Error(`Failed to parse llama-server response: ${errorMessage(error)}`);
 	}
-	const answer = readOpenAiAnswer(reply) ?? { text: "", isCut: false };
+	const answer = readOpenAiAnswer(reply, true) ?? { text: "", isCut: false };
 	if (answer.text || disableThinking !== false) return answer;
 	const thoughts = thoughtsSchema.safeParse(reply).data?.choices[0].message.reasoning_content ?? "";
 	return { ...answer, text: thoughts.trim() };

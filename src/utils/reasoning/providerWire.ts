@@ -9,7 +9,7 @@ export interface ChatMessage {
 }
 export interface ModelAnswer {
 	text: string;
-	/** It has reached its limit: the end is missing. */
+	/** The end is missing. */
 	isCut: boolean;
 	/** So much of the question has been read, where the server tells. */
 	readTokens?: number;
@@ -18,6 +18,21 @@ export const messagesOf = (systemPrompt: string, text: string): ChatMessage[] =>
 	{ role: "system", content: systemPrompt },
 	{ role: "user", content: breakModelMarks(text) },
 ];
+
+/** What services call the end of a whole answer, the limit of its length, and what those at home call a broken one. */
+const WHOLE = /^(?:stop|completed|end_turn|stop_sequence)$/i;
+const LIMIT = /^(?:length|incomplete|max_(?:output_)?tokens)$/i;
+const BROKEN = /^(?:error|failed|content_filter)$/i;
+/**
+ * Why an answer has ended says whether it is whole: so is one that names no reason. Services find new reasons to break one
+ * off, while servers of one's own have words of their own for its end.
+ */
+export function isCutBy(reason: unknown, text: string, isOwn = false): boolean {
+	if (typeof reason !== "string") return false;
+	if (LIMIT.test(reason)) return true;
+	// Without a word there is no half of an answer
+	return text.trim() !== "" && (isOwn ? BROKEN.test(reason) : !WHOLE.test(reason));
+}
 
 /**
  * Nobody may take half an answer for a whole one. A tidied text that was cut would lose the end of what was said, so the

@@ -7,7 +7,7 @@ import { askModel } from "./askModel.ts";
 
 test.each([
 	[200, '{"content":[{"type":"text","text":" Hi. "}]}', "Hi."],
-	[200, '{"content":[{"type":"text","text":"H"}],"stop_reason":"max_tokens"}', "hi"],
+	[200, '{"content":[{"type":"text","text":"H"}],"stop_reason":"model_context_window_exceeded"}', "hi"],
 	[200, '{"content":[{"type":"text","text":""}]}', "hi"],
 	[200, '{"content":[{"type":"thinking","thinking":"Hm"},{"type":"text","text":"Hi."}]}', "Hi."],
 	[200, '{"content":[],"stop_reason":"refusal"}', "The model refused to answer this."],

@@ -1,5 +1,5 @@
 import { answerLimitOf, getCloudModel } from "#utils/catalogue/cloudModels.ts";
-import { type ModelAnswer, recordOf, recordsIn } from "#utils/reasoning/providerWire.ts";
+import { isCutBy, type ModelAnswer, recordOf, recordsIn } from "#utils/reasoning/providerWire.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import type { ModelQuestion, ModelRequest } from "./modelRequest.ts";
 
@@ -28,5 +28,6 @@ function read(reply: unknown): ModelAnswer | null {
 	const { content, stop_reason } = recordOf(reply);
 	if (stop_reason === "refusal") throw new ServerFailure("The model refused to answer this.", 200);
 	const texts = recordsIn(content).flatMap(({ text }) => (typeof text === "string" ? text : []));
-	return texts.length > 0 ? { text: texts.join("").trim(), isCut: stop_reason === "max_tokens" } : null;
+	const text = texts.join("").trim();
+	return texts.length > 0 ? { text, isCut: isCutBy(stop_reason, text) } : null;
 }

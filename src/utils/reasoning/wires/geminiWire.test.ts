@@ -18,8 +18,8 @@ test.each([
 	});
 });
 
-test("its thoughts are no part of its answer, and a limit shows", () => {
+test("its thoughts are no part of its answer, and a missing end shows", () => {
 	const parts = [{ text: "Hm", thought: true }, { text: " One " }, { text: " " }, { text: "Two" }];
-	const reply = { candidates: [{ content: { parts }, finishReason: "MAX_TOKENS" }] };
+	const reply = { candidates: [{ content: { parts }, finishReason: "SAFETY" }] };
 	expect(geminiRequests(question)[0]?.read(reply)).toEqual({ text: "One\n\nTwo", isCut: true });
 });

@@ -1,5 +1,5 @@
 import { answerLimitOf, getCloudModel } from "#utils/catalogue/cloudModels.ts";
-import { type ModelAnswer, recordOf, recordsIn } from "#utils/reasoning/providerWire.ts";
+import { isCutBy, type ModelAnswer, recordOf, recordsIn } from "#utils/reasoning/providerWire.ts";
 import type { ModelQuestion, ModelRequest } from "./modelRequest.ts";
 
 /** Google's newer models have levels, the older ones a budget. */
@@ -26,8 +26,6 @@ function read(reply: unknown, separator = "\n\n"): ModelAnswer {
 	const texts = recordsIn(recordOf(candidate?.content).parts).flatMap(({ thought, text }) =>
 		!thought && typeof text === "string" ? (separator ? text.trim() : text) : [],
 	);
-	return {
-		text: texts.filter(Boolean).join(separator),
-		isCut: candidate?.finishReason === "MAX_TOKENS",
-	};
+	const text = texts.filter(Boolean).join(separator);
+	return { text, isCut: isCutBy(candidate?.finishReason, text) };
 }

@@ -22,7 +22,7 @@ test("an answer that lacks its end", () => {
 	const cut = [
 		readOpenAiAnswer({ output: [message("Hi")], status: "incomplete", usage: { input_tokens: 9 } }),
 		readOpenAiAnswer({
-			choices: [{ message: { content: "Hi" }, finish_reason: "length" }],
+			choices: [{ message: { content: "Hi" }, finish_reason: "error" }],
 			usage: { prompt_tokens: 9 },
 		}),
 	];
