@@ -57,10 +57,14 @@ export async function updateStore(
 	return shown !== undefined;
 }
 
-/** It ends with us, in the middle of its work: a thread would go on there, and the next start find the store locked. */
+/**
+ * It ends with us, in the middle of its work: a thread would go on there, and the next start find the store locked. But
+ * Ctrl+C is for us alone, who would else do the rest of it, and hear of nothing meanwhile.
+ */
 async function runUpdate(program: string, file: string): Promise<void> {
 	const pids = new SidecarPidFile(dirname(file)); // for a start after a crash of ours
-	const child = startProcess(process.execPath, [program, file], { stdio: "inherit", windowsHide: true });
+	const options = { detached: true, stdio: "inherit", windowsHide: true } as const;
+	const child = startProcess(process.execPath, [program, file], options);
 	pids.write("store-update", child.pid);
 	const end = () => killProcess(child, "SIGKILL");
 	process.once("exit", end);
