@@ -1,7 +1,6 @@
 // What every command needs before it can run: packages, programs, a browser, a build, a screen.
 // Node built-ins only, since this runs before the packages are there.
 import { spawn } from "node:child_process";
-import { createHash } from "node:crypto";
 import {
 	existsSync,
 	mkdirSync,
@@ -41,27 +40,17 @@ function ensureNode() {
 /** Packages and build are made by one command at a time. */
 const lock = join(root, "dist", ".lock");
 
-const packageMark = join(root, "node_modules", ".corvalen-lock");
-const packageState = () =>
-	createHash("sha256")
-		.update(read(join(root, "package-lock.json")))
-		.update(process.versions.modules)
-		.digest("hex");
-
 const DRIVER = "better-sqlite3";
 /** Written when we have compiled the driver: any other may be a program that npm has fetched, or one for another Node. */
 const driverMark = join(root, "node_modules", DRIVER, "build", ".compiled-for");
 
-/** Also when somebody has installed them without us. */
+/** Whoever has installed them, and with whichever options. */
 function arePackagesThere() {
-	if (read(packageMark) === packageState()) return true;
 	const wanted = Object.entries(JSON.parse(read(join(root, "package-lock.json"))).packages);
 	const installed = JSON.parse(read(join(root, "node_modules", ".package-lock.json")) || "{}").packages ?? {};
 	const isThere = ([name, { integrity, optional }]) =>
 		!name || optional || installed[name]?.integrity === integrity;
-	if (!wanted.every(isThere) || read(driverMark) !== process.versions.modules) return false;
-	writeFileSync(packageMark, packageState());
-	return true;
+	return wanted.every(isThere) && read(driverMark) === process.versions.modules;
 }
 
 /** Enough for whatever only reads the code. */
@@ -89,10 +78,10 @@ function installNodePackages() {
 	return timed("Installed the packages of package-lock.json", async () => {
 		const compiler = ensureDebianPackages(COMPILER, "The database driver is compiled here.");
 		say("Installing what Corvalen needs: this once it takes some minutes.");
-		await Promise.all([compiler, npm("ci", "--ignore-scripts")]);
+		// NODE_ENV=production would leave out what the build needs.
+		await Promise.all([compiler, npm("ci", "--ignore-scripts", "--include=dev")]);
 		await npm("rebuild", DRIVER);
 		writeFileSync(driverMark, process.versions.modules);
-		writeFileSync(packageMark, packageState());
 	});
 }
 
