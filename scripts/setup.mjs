@@ -1,6 +1,7 @@
 // What every command needs before it can run: packages, programs, a browser, a build, a screen.
 // Node built-ins only, since this runs before the packages are there.
 import { spawn } from "node:child_process";
+import { randomBytes } from "node:crypto";
 import {
 	existsSync,
 	mkdirSync,
@@ -165,8 +166,11 @@ export function replacePage(next, page) {
 /** A virtual screen for machines that have none, as long as this program runs. */
 export async function ensureScreen() {
 	if (platform() !== "linux" || hasScreen()) return;
+	const keyFile = join(root, "dist", `screen-${process.pid}`);
+	writeScreenKey(keyFile);
+	process.env.XAUTHORITY = keyFile;
 	// Without "-noreset" it begins anew whenever its last visitor leaves.
-	const options = ["-screen", "0", "1600x1000x24", "-noreset", "-nolisten", "tcp"];
+	const options = ["-screen", "0", "1600x1000x24", "-noreset", "-nolisten", "tcp", "-auth", keyFile];
 	// In groups of their own: Ctrl+C in the terminal is for the application, which still needs them to save.
 	const screen = spawn("Xvfb", ["-displayfd", "3", ...options], {
 		detached: true,
@@ -181,6 +185,19 @@ export async function ensureScreen() {
 	process.once("exit", () => {
 		manager.kill();
 		screen.kill();
+		rmSync(keyFile, { force: true });
 	});
-	say(`No screen found: Corvalen runs on a virtual one, ${process.env.DISPLAY}.`);
+	say(
+		`No screen found: Corvalen runs on a virtual one, DISPLAY=${process.env.DISPLAY} XAUTHORITY=${keyFile}`,
+	);
+}
+
+/** Without it every user of the computer would see the screen, and use it. The program that writes such files may be missing. */
+function writeScreenKey(file) {
+	const part = (bytes) => [Buffer.from([0, bytes.length]), bytes];
+	const anyAddress = Buffer.from([0xff, 0xff]);
+	const [none, kind] = [Buffer.alloc(0), Buffer.from("MIT-MAGIC-COOKIE-1")];
+	const parts = [none, none, kind, randomBytes(16)].flatMap(part); // of address and screen, too
+	rmSync(file, { force: true }); // another process may have had our number
+	writeFileSync(file, Buffer.concat([anyAddress, ...parts]), { mode: 0o600 });
 }
