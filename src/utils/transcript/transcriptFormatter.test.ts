@@ -79,7 +79,12 @@ test("titles and names are no Markdown", () => {
 		"",
 		expect.any(String),
 		`**Participants:** ${written}`,
-		...["", "---", "", "**\\\\\\<img src=x>** `00:00:00`", "Hi", ""],
+		"",
+		"---",
+		"",
+		"**\\\\\\<img src=x>** `00:00:00`",
+		"Hi",
+		"",
 	]);
 });
 
