@@ -84,7 +84,7 @@ async function askOnce(request: ModelRequest, question: ModelQuestion, line: Mod
 	}
 	const refusal = route.typed && refusalOfCut(`${question.systemPrompt}\n${text}`, answer.readTokens ?? 0);
 	if (refusal) throw new ServerFailure(refusal, TOO_LARGE);
-	if (answer.isCut) line.log.warn("An answer was cut at its limit", { model: question.model }, "reasoning");
+	if (answer.isCut) line.log.warn("An answer lacks its end", { model: question.model }, "reasoning");
 	const isMute = !answerIn(answer.text);
 	if (isMute && request.mayBeMute && purpose !== "summary") return text;
 	return readCompletion(wholeAnswer(answer, text, purpose), name, answer.isCut);
