@@ -4,6 +4,8 @@ import type { Editor, EditorEvents } from "@tiptap/core";
 export class KeptPlace {
 	from: number;
 	to: number;
+	/** What stood right before it has been deleted. */
+	isCut = false;
 
 	/** The sides tell which way its ends go when something is written right there: -1 stays before that. */
 	constructor(
@@ -20,8 +22,11 @@ export class KeptPlace {
 
 	private readonly _follow = ({ transaction, appendedTransactions }: EditorEvents["update"]): void => {
 		const [start, end] = this.sides;
-		for (const { mapping } of [transaction, ...appendedTransactions])
-			[this.from, this.to] = [mapping.map(this.from, start), mapping.map(this.to, end)];
+		for (const { mapping } of [transaction, ...appendedTransactions]) {
+			const { pos, deletedBefore } = mapping.mapResult(this.from, start);
+			[this.from, this.to] = [pos, mapping.map(this.to, end)];
+			this.isCut ||= deletedBefore;
+		}
 		this.onChange();
 	};
 }
