@@ -8,13 +8,31 @@ import { isEmptyLine, readingOf } from "./markdown/readingOf.ts";
 // What can be undone outlives its editor: people clear a text by mistake, and look at another note before they see it.
 
 const MOST_TEXTS = 20;
-/** As they were left, the latest last. */
-const left = new Map<string, EditorState>();
+/** A text before its edits, and how many of them could still be undone. */
+interface Edits {
+	doc: object;
+	edits: { selection: object; steps: object[] }[];
+	done: number;
+}
+/** The latest last. */
+const left = new Map<string, Edits>();
 
-export function keepEdits(key: string, state: EditorState): void {
+export function keepEdits(key: string, last: EditorState): void {
 	left.delete(key);
-	if (undoDepth(state) + redoDepth(state) === 0) return;
-	left.set(key, state.reconfigure({ plugins: [history()] })); // its own plugins would keep the whole editor
+	const done = undoDepth(last);
+	if (done + redoDepth(last) === 0) return;
+	// Each editor has a schema of its own, which would keep all of it: so the edits are taken back and written down.
+	const edits: Edits["edits"] = [];
+	let state = last.reconfigure({ plugins: [history()] });
+	const apply = (tr: Transaction) => (state = state.apply(tr));
+	for (let depth = redoDepth(last); depth > 0; depth--) redo(state, apply);
+	for (let depth = undoDepth(state); depth > 0; depth--)
+		undo(state, (tr) => {
+			const steps = tr.steps.map((step, at) => step.invert(tr.docs[at] ?? tr.before).toJSON()).reverse();
+			edits.unshift({ selection: tr.selection.toJSON(), steps });
+			apply(tr);
+		});
+	left.set(key, { doc: state.doc.toJSON(), edits, done });
 	const [oldest] = left.keys();
 	if (oldest !== undefined && left.size > MOST_TEXTS) left.delete(oldest);
 }
@@ -24,26 +42,16 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 	const fresh = EditorState.create({ doc, plugins: [history()] });
 	const last = left.get(key);
 	if (!last) return fresh;
-	// Each editor has a schema of its own, so the edits are taken back in the old one, written down, and made again.
 	const { schema, plugins } = fresh;
-	const edits: { selection: object; steps: object[] }[] = [];
-	let state = last;
+	let state = EditorState.create({ doc: schema.nodeFromJSON(last.doc), plugins });
 	const apply = (tr: Transaction) => (state = state.apply(tr));
-	for (let depth = redoDepth(last); depth > 0; depth--) redo(state, apply);
-	for (let depth = undoDepth(state); depth > 0; depth--)
-		undo(state, (tr) => {
-			const steps = tr.steps.map((step, at) => step.invert(tr.docs[at] ?? tr.before).toJSON()).reverse();
-			edits.unshift({ selection: tr.selection.toJSON(), steps });
-			apply(tr);
-		});
-	state = EditorState.create({ doc: schema.nodeFromJSON(state.doc.toJSON()), plugins });
-	for (const { selection, steps } of edits) {
+	for (const { selection, steps } of last.edits) {
 		apply(state.tr.setSelection(Selection.fromJSON(state.doc, selection)));
 		const { tr } = state;
 		for (const step of steps) tr.step(Step.fromJSON(schema, step));
 		apply(closeHistory(tr));
 	}
-	for (let more = undoDepth(state) - undoDepth(last); more > 0; more--) undo(state, apply);
+	for (let more = undoDepth(state) - last.done; more > 0; more--) undo(state, apply);
 	const isSame = documentChanges(state.doc, doc).length === 0 || readingOf(state.doc) === readingOf(doc);
 	const wanted = withEmptyLines(doc, state.doc, isSame);
 	const { tr } = state;
