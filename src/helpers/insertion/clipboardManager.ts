@@ -173,7 +173,7 @@ export class ClipboardManager {
 		await this.shell.input.whenUnlocked?.(); // the lock would get the keys
 		await askPage(this.ownWindow?.page, dictation.answerAfterWord);
 		const { place } = options;
-		const now = await this.place(place);
+		const now = await (place ? this.place(place) : this.placeOfStop());
 		const move = place && findMove(place, now);
 		if (move) return move;
 		const { window, noteId } = now;
@@ -244,10 +244,14 @@ export class ClipboardManager {
 		return this.shell.windows.all().find(({ isFocused }) => isFocused);
 	}
 
+	/** Somebody has just said something: its words go where they are now, also in the text of an open note. */
+	placeOfStop(): Promise<DictationPlace> {
+		return this.place(null, true);
+	}
 	/** Where the user is now. `said`: to compare it with that place, of which no field may be known. */
-	async place(said?: DictationPlace | null): Promise<DictationPlace> {
+	async place(said?: DictationPlace | null, isStop = false): Promise<DictationPlace> {
 		const { ownWindow } = this;
-		const openNote = askPage(ownWindow?.page, notes.answerOpenNoteId, !said);
+		const openNote = askPage(ownWindow?.page, notes.answerOpenNoteId, isStop);
 		const focused = ownWindow || (said && !said.field) ? null : this.field?.find();
 		const [window, noteId = null, field] = await Promise.all([this._activeWindow(), openNote, focused]);
 		return { window, noteId, ...(field && { field }), ...(window && { count: this._count(window) }) };

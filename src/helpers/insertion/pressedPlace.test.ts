@@ -4,7 +4,7 @@ import { PressedPlace } from "./pressedPlace.ts";
 
 const watch = (active: (number | null)[], isFocused = false) =>
 	new PressedPlace(
-		{ place: async () => ({ window: active.shift() ?? null, noteId: null }) },
+		{ placeOfStop: async () => ({ window: active.shift() ?? null, noteId: null }) },
 		{ mainWindow: { isFocused } as ShellWindow },
 	);
 

@@ -11,7 +11,7 @@ export class PressedPlace {
 	private pressed: Promise<DictationPlace> | null = null;
 
 	constructor(
-		private readonly clipboard: Pick<ClipboardManager, "place">,
+		private readonly clipboard: Pick<ClipboardManager, "placeOfStop">,
 		private readonly windows: Pick<HeldWindows, "mainWindow">,
 	) {}
 
@@ -31,15 +31,15 @@ export class PressedPlace {
 	}
 
 	private _find(): Promise<DictationPlace> {
-		return this.windows.mainWindow?.isFocused ? this._findBehind() : this.clipboard.place();
+		return this.windows.mainWindow?.isFocused ? this._findBehind() : this.clipboard.placeOfStop();
 	}
 	/** The overlay's menu has the keyboard, and closes with the press that ends a dictation. */
 	private async _findBehind(): Promise<DictationPlace> {
-		const overlay = await this.clipboard.place();
+		const overlay = await this.clipboard.placeOfStop();
 		let last = overlay;
 		for (let waited = 0; overlay.window !== null && waited < MENU_CLOSES_MS; waited += MENU_POLL_MS) {
 			await pause(MENU_POLL_MS);
-			const next = await this.clipboard.place();
+			const next = await this.clipboard.placeOfStop();
 			const isBehind = next.window && next.window !== overlay.window;
 			if (isBehind && next.window === last.window) return next; // only now is it known which note is open there
 			last = next;
