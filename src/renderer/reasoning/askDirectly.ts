@@ -68,6 +68,13 @@ async function letItLoad<T>(base: string, ask: (signal: AbortSignal) => Promise<
 const SILENCE_MS = 120_000;
 /** Servers that nobody has reached just now. Each dictation would wait for them anew. */
 const silent = new Map<string, { error: unknown; until: number }>();
+const AWAKE_MS = 500;
+/** Whatever it answers: it may have been switched on since. */
+const isAwake = (base: string) =>
+	fetch(`${base}/models`, { signal: AbortSignal.timeout(AWAKE_MS) }).then(
+		() => true,
+		() => false,
+	);
 
 /** Providers, with the user's own key, and servers of their own. */
 export const askDirectly: ReasoningStrategy = async ({ text, model, provider, config, signal }) => {
@@ -76,7 +83,7 @@ export const askDirectly: ReasoningStrategy = async ({ text, model, provider, co
 	const { base } = address;
 	const isHomeCleanup = route.typed !== "" && config.purpose === "cleanup";
 	const { error, until = 0 } = silent.get(base) ?? {};
-	if (isHomeCleanup && until > Date.now()) throw error;
+	if (isHomeCleanup && until > Date.now() && !(await isAwake(base))) throw error;
 	const forms = await findForms(route, address);
 	// These have many models, of which each fails for reasons of its own.
 	const name = findProvider(provider)?.text?.wire === "openai" ? model : undefined;

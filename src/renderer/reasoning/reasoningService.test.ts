@@ -188,7 +188,8 @@ const cleanup = { provider: "openrouter" };
 const summary = { ...cleanup, systemPrompt: "Summarise.", purpose: "summary" } as const;
 test.each<[string, Reply, ReasoningConfig, string]>([
 	["an empty answer", chat(" "), cleanup, "uh tidy"],
-	["a cleanup without its end", chat("Uh", "length"), cleanup, "uh tidy"],
+	["a cleanup without its end", chat("Uh", "error"), cleanup, "uh tidy"],
+	["an end that only a server at home has", chat("Tidy.", "eos"), { provider: "lan", lanUrl: own }, "Tidy."],
 	["a summary without its end", chat("It was", "length"), summary, "It was …"],
 ])("%s", async (_case, reply, config, text) => {
 	answer = () => reply;
@@ -207,8 +208,11 @@ test.each<[string, Reply, ReasoningConfig, string]>([
 	expect(asked[0]?.body.model).toBe("a/b");
 });
 
-test("a server in trouble is asked again", async () => {
-	answer = (request) => (asked.length < 2 ? [503, {}] : anyAnswer(request));
+test.each<[string, Reply]>([
+	["a server", [503, {}]],
+	["a model behind a gateway", [200, { choices: [{ error: { code: 502, message: "Overloaded" } }] }]],
+])("%s in trouble is asked again", async (_case, reply) => {
+	answer = (request) => (asked.length < 2 ? reply : anyAnswer(request));
 	await expect(ask("m", { provider: "groq" })).resolves.toBe("Tidy.");
 	expect(asked).toHaveLength(2);
 });
@@ -235,13 +239,18 @@ test("a server of one's own may go on loading its model when nobody waits for th
 	await vi.waitFor(() => expect(asked[0]?.isLeft).toBe(true));
 });
 
-test("a server that sleeps is waited for once, and not by the next dictations", async () => {
+test("a server that sleeps is waited for once, and reads the next words as soon as it is awake", async () => {
 	const fetch = vi.spyOn(globalThis, "fetch").mockRejectedValue(new Error("Connect Timeout Error"));
 	onTestFinished(() => fetch.mockRestore());
 	const config = { provider: "lan", lanUrl: "http://asleep.local" };
 	for (let dictation = 0; dictation < 2; dictation++)
 		await expect(ask("m", config)).rejects.toThrow("Connect Timeout");
-	expect(fetch).toHaveBeenCalledTimes(1);
+	const paths = fetch.mock.calls.map(([address]) =>
+		(address as string).replace("http://asleep.local/v1/", ""),
+	);
+	expect(paths).toEqual(["chat/completions", "models"]);
+	fetch.mockRestore();
+	await expect(ask("m", config)).resolves.toBe("Tidy.");
 });
 
 test("a key that is replaced while it is looked up isn't kept", async () => {
