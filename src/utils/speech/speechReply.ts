@@ -41,9 +41,14 @@ export interface SpeechReply {
 	/** What it calls itself. */
 	server?: string | null;
 }
-/** Nobody takes recordings at this place. A model that is missing is refused in the same way, but named. */
+/**
+ * Nobody takes recordings at this place: a gateway refuses places that it doesn't know as it refuses a wrong key, or shows a
+ * page for people. A model that is missing is refused in the same way, but named.
+ */
 export const isNobodyThere = ({ status, text }: SpeechReply): boolean =>
-	status === 404 && !/model/i.test(text);
+	[401, 403, 405].includes(status) ||
+	(status === 404 && !/model/i.test(text)) ||
+	(status === 200 && text.trimStart().startsWith("<"));
 
 export type TimedSpeech = HeardSpeech & { segments?: TimedText[] };
 const isTimed = (segment: Partial<TimedText> | null): segment is TimedText =>

@@ -211,6 +211,21 @@ test.each<[SpeechService, string, first: string[], then: string]>([
 	},
 );
 
+test.each<[string, SpeechAnswer, unknown]>([
+	["refuses places that it doesn't know", { body: { text: "Hi." } }, { text: "Hi." }],
+	["knows no such key", { body: "<p>" }, "API Error: 401 / INVALID_KEY"],
+])("a server behind a gateway that %s", async (_case, other, expected) => {
+	const server = await startSpeechServer(({ path }) =>
+		path === `/prod/v1${FORM}` ? { status: 401 } : other,
+	);
+	onTestFinished(server.end);
+	const choice = { hearer: byService("custom", undefined, `${server.url}/prod`) };
+	const wav = pcm16ToWav(new Uint8Array(32_000));
+	expect(await said(ownKeyRoute({ ...speechServices(), speechSettings })(wav, choice, dictated))).toEqual(
+		like(expected),
+	);
+});
+
 test("a server of one's own gets no more than a proxy lets pass, and in another form what it can't read", async () => {
 	const { url, heard, needs } = await serve(
 		({ fields }) => (fields[0]?.[1].includes("mp3") ? { status: 500 } : { body: { text: "Hi." } }),
