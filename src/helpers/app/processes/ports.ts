@@ -1,4 +1,5 @@
-import { createServer } from "node:net";
+import { once } from "node:events";
+import { type AddressInfo, createServer } from "node:net";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 
 /** A server may bind any of these; whoever holds one of them would get its requests or stop it from starting. */
@@ -21,7 +22,12 @@ const tryToListen = (port: number, address: string): Promise<Error | null> =>
 		server.listen(port, address, () => server.close(() => resolve(null)));
 	});
 
+/** Any other where these are all taken, as by somebody else on this computer. */
 export async function findAvailablePort(first: number, last: number): Promise<number> {
 	for (let port = first; port <= last; port++) if (await isPortAvailable(port)) return port;
-	throw new Error(`No available ports in range ${first}-${last}`);
+	const server = createServer().listen(0);
+	await once(server, "listening");
+	const { port } = server.address() as AddressInfo;
+	await new Promise((next) => server.close(next));
+	return port;
 }

@@ -71,7 +71,7 @@ test.each(["0.0.0.0", "127.0.0.1", "::1"])("a port held on %s is passed over", a
 	await once(holder, "listening");
 	const { port } = holder.address() as { port: number };
 	expect(await isPortAvailable(port)).toBe(false);
-	await expect(findAvailablePort(port, port)).rejects.toThrow(`No available ports in range ${port}-${port}`);
+	expect(await isPortAvailable(await findAvailablePort(port, port))).toBe(true);
 });
 
 test.each([

@@ -25,13 +25,9 @@ export async function startEngine(
 			await engine.stop();
 			if (!(error instanceof PortTaken) || attempt === ATTEMPTS) throw error;
 			needs.log.info(`${program.title} starts again on another port`, { port }, program.name);
-			port = await findRandomPort(...program.ports);
+			const [first, last] = program.ports;
+			// Two applications that have met on a port would meet again on the next one.
+			port = await findAvailablePort(randomInt(first, last + 1), last);
 		}
 	}
-}
-
-/** Two applications that have met on a port would meet again on the next one. */
-async function findRandomPort(first: number, last: number): Promise<number> {
-	const start = randomInt(first, last + 1);
-	return findAvailablePort(start, last).catch(() => findAvailablePort(first, last));
 }
