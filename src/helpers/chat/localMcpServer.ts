@@ -17,7 +17,8 @@ import { isPortAvailable } from "#helpers/app/processes/ports.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { Tool } from "./defineTool.ts";
-import type { McpStore } from "./mcpTools.ts";
+import { handleRpcFrame, INTERNAL_ERROR, PARSE_ERROR, rpcError } from "./mcpProtocol.ts";
+import { buildMcpTools, type McpStore } from "./mcpTools.ts";
 
 const PORT_RANGE_START = 8230;
 const PORT_RANGE_END = 8249;
@@ -43,7 +44,7 @@ interface Listening {
 export class LocalMcpServer {
 	private listening: Listening | null = null;
 	private readonly discoveryFilePath = getDiscoveryFilePath();
-	private tools: Promise<readonly Tool[]> | undefined;
+	private tools: readonly Tool[] | undefined;
 	private queue: Promise<unknown> = Promise.resolve();
 
 	constructor(
@@ -123,15 +124,12 @@ export class LocalMcpServer {
 			await this._answer(request, response);
 		} catch (error) {
 			this.log.error("MCP server handler error", errorMessage(error), scope);
-			const { INTERNAL_ERROR, rpcError } = await import("./mcpProtocol.ts");
 			if (!response.headersSent)
 				sendJson(response, 500, rpcError(null, INTERNAL_ERROR, "Internal server error"));
 		}
 	}
 
 	private async _answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-		// Most users have no such clients: what answers them isn't loaded at start.
-		const { handleRpcFrame, PARSE_ERROR, rpcError } = await import("./mcpProtocol.ts");
 		let body: string;
 		try {
 			body = await readBody(request, response);
@@ -146,9 +144,9 @@ export class LocalMcpServer {
 		} catch {
 			return sendJson(response, 200, rpcError(null, PARSE_ERROR, "Parse error"));
 		}
-		this.tools ??= import("./mcpTools.ts").then((tools) => tools.buildMcpTools(this.hub.databaseManager));
+		this.tools ??= buildMcpTools(this.hub.databaseManager);
 		const serverInfo = { name: "corvalen", version: this.appVersion };
-		const answer = await handleRpcFrame(frame, { tools: await this.tools, serverInfo });
+		const answer = await handleRpcFrame(frame, { tools: this.tools, serverInfo });
 		if (answer) sendJson(response, 200, answer);
 		else response.writeHead(204).end();
 	}
