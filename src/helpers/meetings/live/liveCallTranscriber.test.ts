@@ -148,7 +148,7 @@ test("who can't be seen watches no longer, nor does a page that is loaded anew",
 	await handlers.liveCallWatch.fromPage(page);
 	await until(() => heard().length === 1);
 	window.hide();
-	expect(meta().watching).toBe(false);
+	expect(updates.at(-1)?.meta).toMatchObject({ watching: false, nextPassAt: null });
 	window.show();
 	expect(meta().watching).toBe(true);
 	page.events.emit("loaded");

@@ -146,7 +146,9 @@ export class LiveCallTranscriber {
 	}
 	unwatch(pageId: number): void {
 		this.watchers.delete(pageId);
-		if (this.watchers.size === 0) this._unschedule();
+		if (this.watchers.size > 0) return;
+		this._unschedule();
+		if (this.session) this._publish(); // the countdown to the next pass may still be shown elsewhere
 	}
 
 	setIntervalSeconds(seconds: number): void {
