@@ -86,12 +86,14 @@ export const buildNotesAgentTools = (store: NotesReader): NotesAgentTool[] => [
 		description: "List the user's workspaces (groups of notes) with their ids.",
 		argsSchema: z.object({}),
 		handler: (_args, { scope }: ReadContext) => {
-			const read = scope.kind === "attached" ? notesOf(store, scope).map((note) => note.folder_id) : [];
+			// Beside chosen notes their names are needed, too: for a note that is to be saved
 			const isAllowed = (folderId: number) =>
-				scope.kind === "workspace" ? folderId === scope.folderId : read.includes(folderId);
+				scope.kind === "workspace"
+					? folderId === scope.folderId
+					: scope.kind === "all" || scope.noteIds.length > 0;
 			return store
 				.getFolders()
-				.filter((folder) => scope.kind === "all" || isAllowed(folder.id))
+				.filter((folder) => isAllowed(folder.id))
 				.map(({ id, name, is_default }) => ({ id, name: shownName(name), is_default: Boolean(is_default) }));
 		},
 	}),

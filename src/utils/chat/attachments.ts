@@ -16,9 +16,14 @@ export const attachmentKey = ({ noteId, part, brewId }: ChatAttachment): string 
 	part === "summary" && brewId ? `${noteId}:summary:${brewId}` : `${noteId}:${part}`;
 
 function readAttachment(value: unknown): ChatAttachment[] {
-	const { noteId, title, part, brewId, label } = recordOf(value);
+	const { noteId, title, part, brewId, label, isUnasked } = recordOf(value);
 	if (!isRowId(noteId) || !PARTS.includes(part)) return [];
-	const attachment: ChatAttachment = { noteId, title: textOf(title), part: part as ChatAttachment["part"] };
+	const attachment: ChatAttachment = {
+		noteId,
+		title: textOf(title),
+		part: part as ChatAttachment["part"],
+		...(isUnasked === true && { isUnasked }),
+	};
 	if (part !== "summary" || !isRowId(brewId)) return [attachment];
 	return [{ ...attachment, brewId, ...(textOf(label) && { label: textOf(label) }) }];
 }
@@ -34,6 +39,10 @@ export function sanitizeAttachments(value: unknown): ChatAttachment[] {
 	return [...first.values()].slice(0, MAX_ATTACHMENTS);
 }
 
+/** A call that came by itself was no choice. */
+export const hasChosen = (attachments: readonly ChatAttachment[]): boolean =>
+	attachments.some(({ isUnasked }) => !isUnasked);
+
 export function toggleAttachment(
 	list: readonly ChatAttachment[],
 	attachment: ChatAttachment,
@@ -47,10 +56,12 @@ export function toggleAttachment(
 export const addAttachment = (
 	list: readonly ChatAttachment[],
 	attachment: ChatAttachment,
-): ChatAttachment[] =>
-	list.some((other) => attachmentKey(other) === attachmentKey(attachment))
-		? [...list]
-		: toggleAttachment(list, attachment);
+): ChatAttachment[] => {
+	const key = attachmentKey(attachment);
+	const isThere = list.some((other) => attachmentKey(other) === key);
+	if (!isThere) return toggleAttachment(list, attachment);
+	return list.map((other) => (attachmentKey(other) === key ? attachment : other)); // it may have come by itself before
+};
 
 export const makeLiveAttachment = (noteId: number, title: string): ChatAttachment => ({
 	noteId,
@@ -69,9 +80,8 @@ export const settleLiveAttachments = (
 ): ChatAttachment[] =>
 	sanitizeAttachments(
 		sanitizeAttachments(attachments).map((attachment): ChatAttachment => {
-			const { noteId, title, part } = attachment;
-			const hasEnded = part === "live" && !isLiveCallFor(meta, noteId);
-			return hasEnded ? { noteId, title, part: "transcript" } : attachment;
+			const hasEnded = attachment.part === "live" && !isLiveCallFor(meta, attachment.noteId);
+			return hasEnded ? { ...attachment, part: "transcript" } : attachment;
 		}),
 	);
 

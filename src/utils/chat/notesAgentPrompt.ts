@@ -1,4 +1,4 @@
-import type { ChatScope, NotesAgentScope } from "#types/chat.ts";
+import type { ChatScope } from "#types/chat.ts";
 import { nameDay } from "#utils/activity/localDays.ts";
 import { oneLine } from "./loose.ts";
 
@@ -7,13 +7,14 @@ const MAX_NAME_CHARS = 200;
 const quoted = (name: string) => `"${oneLine(name.replaceAll('"', ""), MAX_NAME_CHARS)}"`;
 
 /** What the chat is about, or the notes that its question has with it. */
-export type PromptScope = ChatScope | Extract<NotesAgentScope, { kind: "attached" }>;
+export type PromptScope = ChatScope | { kind: "attached" };
+const OWN_NOTES = "You can also go on with notes that you have written in this chat.";
 function scopeRule(scope: PromptScope): string {
 	if (scope.kind === "workspace")
 		return `You can read only the notes in the workspace ${quoted(scope.name)}.`;
-	if (scope.kind === "note") return `You can read only the note ${quoted(scope.title)}.`;
+	if (scope.kind === "note") return `You can read only the note ${quoted(scope.title)}. ${OWN_NOTES}`;
 	if (scope.kind === "attached")
-		return "You can read only the notes that the user has attached to the question.";
+		return `You can read only the notes that the user has attached to the question. ${OWN_NOTES}`;
 	return "You can read all of the user's notes.";
 }
 

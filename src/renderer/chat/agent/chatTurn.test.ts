@@ -256,6 +256,52 @@ test("whoever attaches notes has these alone read, also where the model looks fo
 	for (const id of [kitchen, diagnosis]) store.deleteNote(id);
 });
 
+test.each<[string, Partial<ChatTurn>]>([
+	["an attached note", { attachments: [{ noteId: beta, title: "Beta plan", part: "note" }] }],
+	["the note that it is about", { scope: { kind: "note", noteId: beta, title: "Beta plan" } }],
+])("beside %s the chat goes on with what it has written", async (_case, asked) => {
+	const list = { title: "List", content: "Tiles" };
+	answer = (_, count) =>
+		count === 1 ? { calls: [{ name: "create_note", args: list }] } : { text: ["Done."] };
+	await askNotes("Make a list of it", asked);
+	const { id } = store.getNotes(null, 1)[0]!;
+	models.asked.length = 0;
+	answer = (_, count) =>
+		[
+			{ calls: [{ name: "get_note", args: { id } }] },
+			{ calls: [write({ id, content: "Tiles\n\nMop" })] },
+			{ text: ["Done."] },
+		][count - 1]!;
+	await askNotes("Add a mop to that list", { ...asked, history: messages });
+	expect(store.getNote(id)?.content).toBe("Tiles\n\nMop");
+	store.deleteNote(id);
+});
+
+test.each(["qwen3-8b", "gemma3-4b"])(
+	"a call that came by itself keeps %s from no other note",
+	async (model) => {
+		useLocal(model);
+		const call = saved("Call", "We need chairs.");
+		const attachments = [{ noteId: call, title: "Call", part: "note", isUnasked: true } as const];
+		answer = () => ({ text: ["On 14 Oct."] });
+		await askNotes("When is beta?", { attachments });
+		expect(models.asked[0]?.heard).toMatch(/We need chairs\.[^]*Beta is on 14 Oct\./);
+		expect(models.asked[0]?.heard).not.toContain("only the notes that the user has attached");
+		store.deleteNote(call);
+	},
+);
+
+test("a recorded note reaches a model that can't look further with its words", async () => {
+	useLocal("gemma3-4b");
+	const noteId = saved("Tiles", "");
+	store.updateNote(noteId, { transcript: JSON.stringify([{ text: "They are sage", speaker: "you" }]) });
+	answer = () => ({ text: ["Sage."] });
+	await askNotes("Which colour?", { attachments: [{ noteId, title: "Tiles", part: "note" }] });
+	expect(models.asked[0]?.heard).toContain("They are sage");
+	expect(models.asked[0]?.tools).toEqual([]);
+	store.deleteNote(noteId);
+});
+
 test("a question that is left while its model is looked for ends at once", async () => {
 	useLocal("small");
 	members.getLocalModelContextWindow.mockReturnValueOnce(new Promise(() => {}));

@@ -56,14 +56,15 @@ const live = { noteId: 4, title: "Team call", part: "live" };
 
 test("a new chat in its own window reads a running call, until it is told not to", async () => {
 	const { now, change } = await openWindow();
-	expect(now().attachments).toEqual([live]);
+	const unasked = { ...live, isUnasked: true };
+	expect(now().attachments).toEqual([unasked]);
 	await act(async () => now().detach());
 	await change({ lagSeconds: 5 });
 	expect(now().attachments).toEqual([]);
 	await change({ sessionId: "second" });
-	expect(now().attachments).toEqual([live]);
+	expect(now().attachments).toEqual([unasked]);
 	await change({ sessionId: "second", active: false });
-	expect(now().attachments).toEqual([{ ...live, part: "transcript" }]);
+	expect(now().attachments).toEqual([{ ...unasked, part: "transcript" }]);
 });
 
 test("a line of the call becomes the beginning of a question", async () => {

@@ -48,11 +48,12 @@ export function useLiveChat(needs: LiveChatNeeds) {
 	const meta = call?.meta;
 	const noteTitle = useLiveCallNoteTitle(meta);
 
-	const ask = () => {
+	const attach = (more: Pick<ChatAttachment, "isUnasked"> = {}) => {
 		if (!meta?.active || meta.noteId === null) return;
 		const live = makeLiveAttachment(meta.noteId, noteTitle ?? t("chat.live.panel.title"));
-		setAttachments(addAttachment(attachments, live));
+		setAttachments(addAttachment(attachments, { ...live, ...more }));
 	};
+	const ask = () => attach();
 	const show = () => {
 		setIsVisible(true);
 		setIsExpanded(true);
@@ -80,7 +81,7 @@ export function useLiveChat(needs: LiveChatNeeds) {
 	const attachItself = useEffectEvent(() => {
 		if (attachedId.current === runningId) return;
 		attachedId.current = runningId;
-		ask();
+		if (!isAttached) attach({ isUnasked: true });
 	});
 	const canAttachItself = isCompact && isFresh && noteTitle !== undefined;
 	useEffect(() => {
