@@ -49,6 +49,17 @@ test("two windows that add one at the same moment lose none of both, and bring b
 	expect(titles()).toEqual([]);
 });
 
+test("a window that opens leaves a list without old ones as it is, and begins anew what is damaged", () => {
+	open().addNotification(error("here"));
+	const write = vi.spyOn(localStorage, "setItem");
+	expect(open().store.getState().notifications).toHaveLength(1);
+	expect(write).not.toHaveBeenCalled();
+	write.mockRestore();
+	localStorage.setItem("app-notifications", "[{");
+	open();
+	expect(localStorage["app-notifications"]).toBe("[]");
+});
+
 test("reading clears the count, dismissing doesn't", () => {
 	const { store, addNotification, dismissNotification, markAllRead, clearAll } = open();
 	addNotification(error("one"));

@@ -62,7 +62,10 @@ export function createNotificationStore(now: () => number = Date.now) {
 		}
 		return { notifications };
 	};
-	if (localStorage.getItem(KEY)) keep(read()); // others may hold somebody's words, and nobody sees them any more
+	// Old ones may hold somebody's words, and nobody sees them any more. Without need it would undo what others write just now
+	const stored = localStorage.getItem(KEY);
+	const { notifications: fresh } = store.getState();
+	if (stored && stored !== JSON.stringify(fresh)) keep(fresh);
 	const forget = (isGone: (entry: InAppNotification) => boolean) => {
 		const notifications = read();
 		const others = notifications.filter((entry) => !isGone(entry));
