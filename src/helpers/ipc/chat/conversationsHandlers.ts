@@ -2,6 +2,7 @@ import type { conversations } from "#bridge/contract/conversations.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { VectorIndex } from "#helpers/chat/semantic/vectorIndex.ts";
+import type { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { tellOthers } from "#helpers/windows/broadcast.ts";
 import type { ConversationChange } from "#types/chat.ts";
@@ -13,6 +14,7 @@ const INDEX_EVERY = 3;
 
 export interface ConversationsNeeds {
 	databaseManager: DatabaseManager;
+	deletedNotes: Pick<DeletedNotes, "tidyLog">;
 	windows: Pick<ShellWindows, "broadcast">;
 	vectorIndex: Pick<VectorIndex, "isReady" | "upsertConversationChunks" | "deleteConversationChunks">;
 }
@@ -55,6 +57,7 @@ export const conversationsHandlers = (hub: ConversationsNeeds) => {
 		deleteAgentConversation: changing("deleted", (id: number) => {
 			const deleted = store.deleteAgentConversation(id);
 			store.emptyDeletedConversation(id); // nothing brings it back
+			hub.deletedNotes.tidyLog();
 			inBackground(debugLogger, "Taking a chat out of the index", () =>
 				hub.vectorIndex.deleteConversationChunks(id),
 			);

@@ -291,7 +291,8 @@ test("a recording that moves takes its words along, and both notes follow", asyn
 	]);
 });
 
-test("a changed chat is told to every window but the one that changed it, and indexed", () => {
+test("a changed chat is told to every window but the one that changed it, and indexed", async () => {
+	const emptyLog = vi.spyOn(hub.databaseManager, "emptyLog");
 	const chats = conversationsHandlers(hub);
 	const [sender, other] = [page(), page()];
 	const { id } = from(sender, chats.createAgentConversation, "Chat", null) as { id: number };
@@ -307,6 +308,7 @@ test("a changed chat is told to every window but the one that changed it, and in
 	);
 	expect(heard).toEqual([`indexed chat ${id}`, `unindexed chat ${id}`]); // after each third message
 	expect(chats.getAgentMessages(id)).toEqual([]);
+	await vi.waitFor(() => expect(emptyLog).toHaveBeenCalled()); // its words can be read there
 });
 
 test("a group is announced after the answer, the recordings that join it before", async () => {
