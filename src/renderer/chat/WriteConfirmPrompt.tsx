@@ -17,6 +17,8 @@ import { toolIcon } from "./messages/toolLooks.ts";
 const MAX_TITLE_CHARS = 200;
 /** Many lines without a visible sign would push what follows out of sight. */
 const GAP = /\n[\s\p{Default_Ignorable_Code_Point}\u2800]*\n/gu;
+/** So would many such signs within a line. */
+const WIDE = /(?:[^\S\n]|[\p{Default_Ignorable_Code_Point}\u2800]){20,}/gu;
 
 interface WriteConfirmPromptProps {
 	pending: PendingToolConfirm;
@@ -34,11 +36,12 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	const isChange = name === "update_note";
 	const title = textOf(args.title).trim();
 	const present = usePresentNote(isChange ? Number(args.id) : null);
-	const text = (textOf(args.content) || textOf(args.text) || textOf(args.query)).replace(GAP, "\n\n");
-	const change = useMemo(
-		() => (present && text ? describeTextChange(stripBrewChipsFromContent(present.content), text) : null),
-		[present, text],
-	);
+	const given = textOf(args.content) || textOf(args.text) || textOf(args.query);
+	const text = given.replace(GAP, "\n\n").replace(WIDE, " ");
+	const change = useMemo(() => {
+		const before = stripBrewChipsFromContent(present?.content ?? "").replace(WIDE, " ");
+		return present && text ? describeTextChange(before, text) : null;
+	}, [present, text]);
 	const folder = textOf(args.folder);
 	useEffect(() => {
 		const { activeElement: focused } = document;
