@@ -56,8 +56,10 @@ const dayRule = new InputRule({
 			if (isNumbered) tr.insertText(`${own.number}. `, tr.selection.$from.start()).setMeta(numberedAt, false);
 			return true;
 		};
-		const words = (own.canLeave ? chain().liftListItem("listItem") : chain()).command(begin);
-		(typed.endsWith("\n") ? words.splitBlock() : words).run();
+		const words = own.canLeave ? chain().liftListItem("listItem").command(begin) : chain().command(begin);
+		if (!typed.endsWith("\n")) words.run();
+		else if (own.canLeave) words.splitBlock().run();
+		else words.splitListItem("listItem").run();
 	},
 });
 

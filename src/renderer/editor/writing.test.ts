@@ -460,6 +460,7 @@ test.each([
 	],
 	["1. Mai: frei\n2. Mai: Dienst", "1. Mai: frei / 2. Mai: Dienst"],
 	["1. Mai: frei\n2. bis 7. Mai: Dr. Berg", "1. Mai: frei / 2. bis 7. Mai: Dr. Berg"],
+	["1. Mai: frei\n2 Tage Urlaub", "1. Mai: frei / 2 Tage Urlaub"],
 	["1. Mai: Miete\n1. Juni: Miete", "1. Mai: Miete / 1. Juni: Miete"],
 	["12. April: Ann\n13. Mai: Bob", "12. April: Ann / 13. Mai: Bob"],
 	["2. Oktober planen", "2. Oktober planen"],
@@ -554,6 +555,24 @@ test.each([
 	expect(read()).toBe(stored);
 	editor.commands.undo();
 	expect(read()).toBe(markdown);
+});
+
+test("Return behind a day in the middle of a list begins the next item", () => {
+	const { find, press, type, read } = openEditor("1. a\n2. c");
+	find("a");
+	press("Enter");
+	type("2. Mai");
+	press("Enter");
+	type("b");
+	expect(read()).toBe("1. a\n2. 2\\. Mai\n3. b\n4. c");
+});
+
+test("a day that is put right makes no list with the one above it", () => {
+	const { find, type, read } = openEditor("1. Mai: a\n\n2. Mai: b");
+	find("2. Mai", true);
+	type("2. Juni");
+	expect(read()).toBe("1. Mai: a\n\n2\\. Juni: b");
+	expect(shown(openEditor(read()).editor.state.doc)).toBe("1. Mai: a / 2. Juni: b");
 });
 
 test("Delete takes away an emptied item, and leaves the next list its number", () => {

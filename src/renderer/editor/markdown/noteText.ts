@@ -1,4 +1,5 @@
 import { Fragment, type Node, type Schema } from "@tiptap/pm/model";
+import { isDay } from "#utils/notes/markdown/isDay.ts";
 import { createReader, type ReadingContext } from "./createReader.ts";
 import {
 	withBareBlanks,
@@ -164,7 +165,7 @@ export class NoteText {
 	}
 	private _areApart(last: Spelling, { text, gap }: Pick<Spelling, "text" | "gap">, node: Node): boolean {
 		const hasEmptyLine = gap.split("\n").length > 2;
-		const canJoin = isCode(last.node) || (isList(node) && isList(last.node));
+		const canJoin = isCode(last.node) || (isList(node) && isList(last.node)) || isDay(text); // or it counts on
 		if (hasEmptyLine && !/^\s/.test(text) && !canJoin) return true;
 		const joined = last.text + (hasEmptyLine ? "\n\n" : gap) + text;
 		const readings = (blocks: Node[]) => blocks.map(readingOf).join();

@@ -26,15 +26,15 @@ function monthOf(line: string): string | null {
 /** "26. März", "1. Mai", "1. 5.", "1. bis 3. Mai": a line begins with a day, which is no item's number. */
 export const isDay = (line: string): boolean => monthOf(line) !== null;
 
+const numberOf = (line: string) => Number(/^\d+(?=[.)](?:\s|$))/.exec(line)?.[0]);
 /**
  * But "2. Oktober planen" is an item behind "1. Anruf", and so is "1. Oktober planen" before "2. Anruf". Two days of one
  * month are days.
  * @param above the item before it
  */
 export function isCounted(line: string, above = "", below = "", first = 1): boolean {
-	const number = Number.parseInt(line, 10);
+	const number = numberOf(line);
 	const month = monthOf(line);
 	if (month && [above, below].some((other) => monthOf(other) === month)) return false;
-	if (above) return Number.parseInt(above, 10) === number - 1;
-	return number === first && Number.parseInt(below, 10) === number + 1;
+	return above ? numberOf(above) === number - 1 : number === first && numberOf(below) === number + 1;
 }
