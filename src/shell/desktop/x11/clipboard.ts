@@ -60,7 +60,9 @@ export class X11Clipboard implements ShellClipboard {
 		const { ahead } = this;
 		if (ahead && selection === "clipboard") {
 			if (!isAhead) this._forgetAhead();
-			await Promise.race([ahead.isRead, sleep(timeoutMs, null, { ref: false })]);
+			const wait = new AbortController();
+			const limit = sleep(timeoutMs, null, { ref: false, signal: wait.signal });
+			await Promise.race([ahead.isRead, limit]).finally(() => wait.abort()); // it would keep what was read
 			return [...ahead.formats];
 		}
 		const formats: ClipboardFormat[] = [];

@@ -51,9 +51,10 @@ export class OwnedSelection implements ClipboardOwnership {
 		const { connection } = this;
 		const utf8 = connection.atom("UTF8_STRING");
 		const offered = [...offeredTargets(this.formats)];
-		const targets = offered.map(async ([name, bytes]) => {
+		const targets = offered.map(async ([name, { buffer, byteOffset, byteLength }]) => {
 			const target = await connection.intern(name);
-			return [target, { type: name === "TEXT" ? utf8 : target, bytes: Buffer.from(bytes) }] as const;
+			const bytes = Buffer.from(buffer, byteOffset, byteLength); // no copy: pictures are large
+			return [target, { type: name === "TEXT" ? utf8 : target, bytes }] as const;
 		});
 		this.targets = new Map(await Promise.all(targets));
 	}
