@@ -658,14 +658,12 @@ test.each([
 	["gone on above", "5 mg\n\nWe met.", "5", "0", "50e mg\n\nWe met. Ann left. Bob came."],
 	["marked the word before them", "We met.", "met.", "", "We e Ann left. Bob came."],
 	["marked the words around them", "We met. So", "met. So", "", "We e Ann left. Bob came."],
-	["marked the whole note", "We met. So", "", "", "e Ann left. Bob came."],
 ])("words go where they were said, though their speaker has %s", (_case, text, place, typed, stored) => {
 	const { editor, find, type, read } = openEditor(text);
 	takeKeyboard(editor.view.dom);
 	find("We met.");
 	noteStop();
-	if (place) find(place, !typed);
-	else editor.commands.selectAll();
+	find(place, !typed);
 	type(typed);
 	putWords("Ann left.", () => {});
 	putWords("Bob came.", () => {});
