@@ -677,6 +677,8 @@ test.each([
 	["the last word", "We met Bob.", "Bob.", "Anna.", "We met Anna. Ann left."],
 	["two words, and typed on", "We met Bob.", "met Bob.", "saw Anna. Then", "We saw Anna. Ann left. Then"],
 	["the full stop", "We met Bob.", ".", ", and", "We met Bob, and Ann left."],
+	["a day", "Fest am 25. März.", "25. März.", "26. März. Dann", "Fest am 26. März. Ann left. Dann"],
+	["a name with a title", "We met Dr. Bob.", "Bob.", "Anna.", "We met Dr. Anna. Ann left."],
 	["nothing, and typed on", "会いました。", "", "次に", "会いました。Ann left. 次に"],
 ])("words go behind the sentence of which their speaker has mended %s", (_case, text, was, is, stored) => {
 	for (const isTypedOver of [true, false]) {
