@@ -1,9 +1,9 @@
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { joinTexts } from "#utils/speech/joinTexts.ts";
-import { findWords } from "./findWords.ts";
 import { linesByKey } from "./mergeTranscriptSegments.ts";
 import { normalizeTranscriptText, type SlicedRecording, withRecordingIds } from "./noteTranscript.ts";
 import { existingSegmentsFromNoteTranscript, serializeTranscriptSegments } from "./storedTranscript.ts";
+import { repetitionKey, wordsOf } from "./transcriptRepetition.ts";
 import { applyTranscriptSpeakerPatch, speakerStateOf } from "./transcriptSpeakerState.ts";
 
 /**
@@ -51,7 +51,7 @@ export function editNoteTranscript(
 
 /**
  * A recording's text. One that was heard anew no longer says what its lines do: it only loses what it has of those that
- * are gone, word for word.
+ * are gone, whichever capitals and signs that hearing has set.
  */
 function withoutStruckOut(
 	text: string,
@@ -62,9 +62,12 @@ function withoutStruckOut(
 	const lettersOf = (words: string) => words.replace(/\s/g, "");
 	if (lettersOf(text) === lettersOf(textOf(own))) return textOf(left);
 	const ids = new Set(left.map(({ id }) => id));
-	return own.reduce((rest, line) => {
-		const words = normalizeTranscriptText(line.text);
-		const start = words && !ids.has(line.id) ? findWords(rest, words) : -1;
-		return start < 0 ? rest : joinTexts([rest.slice(0, start), rest.slice(start + words.length)]);
-	}, normalizeTranscriptText(text));
+	const keysOf = (words: readonly string[]) => words.map(repetitionKey);
+	const struckOut = own.filter(({ id }) => !ids.has(id));
+	const rest = struckOut.reduce((words, line) => {
+		const [said, gone] = [keysOf(words), keysOf(wordsOf(line.text))];
+		const start = said.findIndex((_word, place) => gone.every((word, at) => word === said[place + at]));
+		return start < 0 ? words : words.toSpliced(start, gone.length);
+	}, wordsOf(text));
+	return normalizeTranscriptText(rest.join(""));
 }

@@ -31,7 +31,7 @@ export interface RepetitionCollapse {
 
 const withoutSigns = (value: string): string => value.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, "");
 /** "Hello," and "hello" are the same word; punctuation alone is compared as it stands. */
-const repetitionKey = (value: string): string => withoutSigns(value) || value.trim();
+export const repetitionKey = (value: string): string => withoutSigns(value) || value.trim();
 /** Brackets that close blocks of code stand below each other, each at its own depth. */
 const lineKey = (line: string): string => withoutSigns(line) || line.trimEnd();
 
