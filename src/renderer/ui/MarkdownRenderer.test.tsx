@@ -52,11 +52,11 @@ test("each block takes its direction from its own letters", () => {
 	expect([...blocks].map(({ dir }) => dir)).toEqual(["auto", "auto", "auto", "auto", "auto"]);
 });
 
-test("the rows of a table stand in lines of their own", () => {
+test("the rows of a table stand in lines of their own, and so do days", () => {
 	const place = document.createElement("div");
 	const table = "| Who | Price |\n|---|---|\n| **Ines** | 5 |";
-	const content = `Both\noffers:\n\n${table}\n\n- In a list:\n${table.replace(/^/gm, "  ")}`;
+	const content = `Both\noffers:\n\n${table}\n\n- In a list:\n${table.replace(/^/gm, "  ")}\n\n1. Mai: Ines\n2. Mai: Ben`;
 	act(() => createRoot(place).render(<MarkdownRenderer content={content} />));
 	const looks = [...place.querySelectorAll("p")].map(({ className }) => className);
-	expect(looks).toEqual(["", "whitespace-pre-line", "whitespace-pre-line"]);
+	expect(looks).toEqual(["", ...Array(3).fill("whitespace-pre-line")]);
 });

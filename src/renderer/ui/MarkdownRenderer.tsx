@@ -71,8 +71,8 @@ const Blocks = ({ text, links }: { text: string; links: LinkHandlers }) =>
 	createElement(Fragment, null, ...draw(reader.parse(text, {}), links));
 
 const BLOCK = /^(?:p|h\d|ul|ol|blockquote)$/;
-/** Models write tables and lists of sources that Markdown doesn't know. Nobody could read their rows in one line. */
-const HAS_ROWS = /\n(?:\||\[[^\]]+\]:)/;
+/** Models write tables, lists of sources and days that are no lists here. Nobody could read their rows in one line. */
+const HAS_ROWS = /\n(?:\||\[[^\]]+\]:|\d+\.\s)/;
 function draw(tokens: Token[], links: LinkHandlers): ReactNode[] {
 	let nodes: ReactNode[] = [];
 	const open: { token: Token; around: ReactNode[] }[] = [];
