@@ -413,6 +413,12 @@ test("a service isn't sent by itself what was recorded for this computer, though
 	expect(statuses().slice(-2)).toEqual([`${queued} idle`, `${running} idle`]);
 	for (const id of [running, queued, unheard])
 		expect(await runner.request(id)).toMatchObject({ skipped: true });
+	for (const { id } of store.getRecordingTimes(running)) {
+		store.updateTranscriptionText(id, "One more", null); // heard anew
+		store.markSummarised([id], false);
+	}
+	store.updateNote(running, { transcript: "One more" });
+	expect(await runner.request(running)).toMatchObject({ skipped: true });
 	record(unheard, "Four")();
 	expect(await runner.request(unheard)).toEqual({ success: true });
 	expect(models.asked.map(({ text }) => text)).toEqual([expect.stringMatching(/Transcript\nFour$/)]);

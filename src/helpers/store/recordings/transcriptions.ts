@@ -18,8 +18,11 @@ interface RecordingAudio {
 /** A recording without its words. */
 interface RecordingFacts extends Pick<TranscriptionItem, "id" | "timestamp" | "audio_duration_ms"> {
 	has_words: Flag;
-	is_summarised: Flag;
+	is_summarised: Flag | typeof ON_DEMAND;
 }
+
+/** In place of 1: no summary that comes by itself is about it, whatever is heard there later. */
+const ON_DEMAND = 2;
 
 /** Nobody waits for its words any more. */
 export const HAS_ENDED = "(text <> '' OR status NOT IN ('pending', 'processing'))";
@@ -68,10 +71,11 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		"Error updating transcription text",
 		"database",
 		(id: number, text: string, rawText: string | null) => {
-			// A row is marked before its words come where the next summary isn't to be about them.
+			// Other words want another summary.
 			ctx
 				.sql(
-					`UPDATE transcriptions SET text = ?, raw_text = ?, is_summarised = is_summarised AND text IN ('', ?)
+					`UPDATE transcriptions SET text = ?, raw_text = ?,
+						is_summarised = iif(is_summarised = ${ON_DEMAND}, ${ON_DEMAND}, is_summarised AND text = ?)
 					WHERE id = ?`,
 				)
 				.run(text, rawText, text, id);
@@ -322,14 +326,16 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 			"database",
 			(ids: readonly number[], isRead = true) => {
 				ctx
-					.sql(`UPDATE transcriptions SET is_summarised = ? WHERE id ${IN_LIST}`)
-					.run(Number(isRead), idList(ids));
+					.sql(
+						`UPDATE transcriptions SET is_summarised = ? WHERE id ${IN_LIST} AND (? OR is_summarised <> ${ON_DEMAND})`,
+					)
+					.run(Number(isRead), idList(ids), Number(isRead));
 			},
 		),
 
-		/** Those whose words are still to come as well. */
+		/** Those whose words are still to come, or are heard anew one day, as well. */
 		markAllSummarised: ctx.attempt("Error marking recordings", "database", () => {
-			ctx.sql("UPDATE transcriptions SET is_summarised = 1 WHERE NOT is_summarised").run();
+			ctx.sql(`UPDATE transcriptions SET is_summarised = ${ON_DEMAND} WHERE NOT is_summarised`).run();
 		}),
 
 		/** The last day's words in them are in no summary yet. Those of uploads are the note's text, and wait for none. */

@@ -53,7 +53,7 @@ const steps: Record<string, Step> = {
 	"client ids": addClientIds,
 	"recordings from before summaries remembered what they have read": (db, once) =>
 		once("transcriptions_summarised_backfill_v1", () =>
-			db.exec("UPDATE transcriptions SET is_summarised = 1 WHERE text <> ''"),
+			db.exec("UPDATE transcriptions SET is_summarised = 1"),
 		),
 	"recordings that an earlier version has summarised since": markReadElsewhere,
 	"words that were struck out of notes": (db, once) =>
@@ -132,7 +132,7 @@ function markReadElsewhere(db: Database): void {
 	if (last !== undefined && newest <= Number(last)) return;
 	if (last !== undefined)
 		db.prepare(
-			`UPDATE transcriptions AS t SET is_summarised = 1 WHERE NOT is_summarised AND t.text <> '' AND (
+			`UPDATE transcriptions AS t SET is_summarised = 1 WHERE NOT is_summarised AND (
 				t.id IN (SELECT source_transcription_id FROM note_brews WHERE id > :last)
 				OR EXISTS (
 					SELECT 1 FROM note_brews b WHERE b.id > :last AND b.source_transcription_id IS NULL

@@ -4,7 +4,10 @@ import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 
 const DAY_MS = 86_400_000;
 
-type RecordingFacts = Pick<TranscriptionItem, "id" | "timestamp"> & { has_words: Flag; is_summarised: Flag };
+type RecordingFacts = Pick<TranscriptionItem, "id" | "timestamp"> & {
+	has_words: Flag;
+	is_summarised: number;
+};
 /**
  * What the next summary is about: the words that none has read yet. Of older ones than a day nobody wanted any, or
  * they were corrected since.
