@@ -49,9 +49,7 @@ export function putWords(words: string, tell: Tell): boolean {
 
 /** "26. März", "z. B." and "Dr. Berg" go on behind their dot. */
 const SHORT = String.raw`\d|(?<!\p{L})(?:\p{L}|[DFHMN]r|Mrs|Ms|St|Prof|ca|bzw)`;
-const END = String.raw`(?:(?:[!?]|(?<!${SHORT})\.)(?=\s|$)|[。！？])`;
-const ENDED = new RegExp(String.raw`${END}\s*$`, "u");
-const UP_TO_END = new RegExp(`^.*?${END}|^.*`, "u");
+const UP_TO_END = new RegExp(String.raw`^.*?(?:(?:[!?]|(?<!${SHORT})\.)(?=\s|$)|[。！？])|^.*`, "u");
 
 /** Who has put its end right meanwhile has typed that there. What they have typed on comes behind the words. */
 function behindSentence({ editor, from, to, isCut }: KeptPlace): number {
@@ -61,7 +59,7 @@ function behindSentence({ editor, from, to, isCut }: KeptPlace): number {
 	const before = read(0, parentOffset);
 	const typed = read(parentOffset, Math.min(parentOffset + to - from, parent.content.size));
 	const isInWord = /[^\s。！？]$/.test(before) && /^\S/.test(typed);
-	const isMended = isInWord || (isCut && !ENDED.test(before));
+	const isMended = isInWord || (isCut && !/[.!?。！？]$/.test(before));
 	const [end = ""] = (isMended && UP_TO_END.exec(typed)) || [];
 	return from + end.length;
 }

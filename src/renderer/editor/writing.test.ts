@@ -677,6 +677,7 @@ test.each([
 	["the last word", "We met Bob.", "Bob.", "Anna.", "We met Anna. Ann left."],
 	["two words, and typed on", "We met Bob.", "met Bob.", "saw Anna. Then", "We saw Anna. Ann left. Then"],
 	["the full stop", "We met Bob.", ".", ", and", "We met Bob, and Ann left."],
+	["all of it", "Hi. We met Bob.", "We met Bob.", "We saw Anna. Then", "Hi. We saw Anna. Ann left. Then"],
 	["a day", "Fest am 25. März.", "25. März.", "26. März. Dann", "Fest am 26. März. Ann left. Dann"],
 	["a name with a title", "We met Dr. Bob.", "Bob.", "Anna.", "We met Dr. Anna. Ann left."],
 	["nothing, and typed on", "会いました。", "", "次に", "会いました。Ann left. 次に"],
