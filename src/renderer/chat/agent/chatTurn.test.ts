@@ -422,10 +422,13 @@ test.each<[string, StreamedStep, string]>([
 	expect(models.asked).toHaveLength(1);
 });
 const malformed = { content: { parts: [{ text: "On" }] }, finishReason: "MALFORMED_FUNCTION_CALL" };
+const brokenOff = { index: 0, delta: { content: "On" }, finish_reason: "error" };
 test.each<[string, object, string]>([
 	["openai", { type: "response.refusal.delta", delta: "I can't help with that." }, "I can't help with that."],
 	["gemini", { error: { code: 503, message: "The model is overloaded" } }, "is having problems"],
 	["gemini", { candidates: [malformed] }, "On\n\nError: The model broke off its answer"],
+	["gemini", { candidates: [{ ...malformed, finishReason: "OTHER" }] }, "On\n\nError: The model broke off"],
+	["openrouter", { choices: [brokenOff] }, "On\n\nError: The model broke off its answer (error)"],
 ])("what %s says instead of an answer is told", async (textAgentProvider, sends, says) => {
 	useSettingsStore.setState({ textAgentProvider });
 	answer = () => ({ sends });

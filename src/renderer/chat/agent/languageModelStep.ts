@@ -14,6 +14,7 @@ import { recordOf, textOf } from "#utils/chat/loose.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { OUTPUT_RESERVE_TOKENS, refusalOfCut } from "#utils/reasoning/contextBudget.ts";
 import { extractStatus } from "#utils/reasoning/modelErrorGuidance.ts";
+import { isCutBy } from "#utils/reasoning/providerWire.ts";
 import type { AgentStepFunction } from "./agentLoop.ts";
 import { toModelMessages } from "./modelMessages.ts";
 import { untilAborted } from "./untilAborted.ts";
@@ -101,6 +102,7 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 			onError() {}, // the stream reports it too
 		});
 		const thought: ReasoningPart[] = [];
+		let said = "";
 		for await (const part of fullStream) {
 			if (part.type === "raw") {
 				// What the kits leave out: OpenAI's words of a refusal, and what goes wrong in the middle of Gemini's answer
@@ -115,10 +117,18 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 				last.text += part.text;
 				last.providerOptions = part.providerMetadata ?? last.providerOptions;
 			}
-			if (part.type === "text-delta") yield { type: "text", text: part.text };
+			if (part.type === "text-delta") {
+				said += part.text;
+				yield { type: "text", text: part.text };
+			}
 			if (part.type === "error") throw normalizeModelError(part.error);
-			if (part.type === "finish" && part.finishReason === "error")
-				throw new Error(`The model broke off its answer (${part.rawFinishReason ?? "no reason given"})`);
+			if (part.type === "finish") {
+				const { finishReason, rawFinishReason: reason } = part;
+				// The kits know few of the reasons to break an answer off
+				const isCut = finishReason === "other" && isCutBy(reason, said, isOwnServer(config.provider));
+				if (isCut || finishReason === "error")
+					throw new Error(`The model broke off its answer (${reason ?? "no reason given"})`);
+			}
 			if (part.type === "finish" && isOwnServer(config.provider)) {
 				const sent = JSON.stringify([system, messages, tools]);
 				const refusal = refusalOfCut(sent, part.totalUsage.inputTokens ?? 0);
