@@ -399,7 +399,14 @@ test("a service isn't sent by itself what was recorded for this computer, though
 	};
 	runner = new AutoBrewRunner(needs());
 	runner.setPrefs(here);
-	const [running, queued, unheard] = [save("A", null), save("B", null), save("C", null)];
+	const [running, queued, unheard, read] = ["A", "B", "C", "D"].map((title) => save(title, null)) as [
+		number,
+		number,
+		number,
+		number,
+	];
+	record(read, "None")();
+	store.markSummarised(store.getRecordingTimes(read).map(({ id }) => id));
 	record(running, "One")();
 	record(queued, "Two")();
 	const hear = record(unheard, "Three");
@@ -413,12 +420,14 @@ test("a service isn't sent by itself what was recorded for this computer, though
 	expect(statuses().slice(-2)).toEqual([`${queued} idle`, `${running} idle`]);
 	for (const id of [running, queued, unheard])
 		expect(await runner.request(id)).toMatchObject({ skipped: true });
-	for (const { id } of store.getRecordingTimes(running)) {
-		store.updateTranscriptionText(id, "One more", null); // heard anew
-		store.markSummarised([id], false);
+	for (const noteId of [running, read]) {
+		for (const { id } of store.getRecordingTimes(noteId)) {
+			store.updateTranscriptionText(id, "One more", null); // heard anew
+			store.markSummarised([id], false);
+		}
+		store.updateNote(noteId, { transcript: "One more" });
+		expect(await runner.request(noteId)).toMatchObject({ skipped: true });
 	}
-	store.updateNote(running, { transcript: "One more" });
-	expect(await runner.request(running)).toMatchObject({ skipped: true });
 	record(unheard, "Four")();
 	expect(await runner.request(unheard)).toEqual({ success: true });
 	expect(models.asked.map(({ text }) => text)).toEqual([expect.stringMatching(/Transcript\nFour$/)]);

@@ -333,9 +333,11 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 			},
 		),
 
-		/** Those whose words are still to come, or are heard anew one day, as well. */
+		/** Also those whose words are still to come, or are heard anew one day. */
 		markAllSummarised: ctx.attempt("Error marking recordings", "database", () => {
-			ctx.sql(`UPDATE transcriptions SET is_summarised = ${ON_DEMAND} WHERE NOT is_summarised`).run();
+			ctx
+				.sql(`UPDATE transcriptions SET is_summarised = ${ON_DEMAND} WHERE is_summarised <> ${ON_DEMAND}`)
+				.run();
 		}),
 
 		/** The last day's words in them are in no summary yet. Those of uploads are the note's text, and wait for none. */
