@@ -15,7 +15,7 @@ import { ClipboardManager, type ClipboardNeeds } from "./clipboardManager.ts";
 
 /** A text field like any other, except that each Control key keeps it busy for longer than a paste takes. */
 const TEXT_WINDOW = `
-	text .t; pack .t; focus -force .t; update
+	text .t; pack .t; focus -force .t
 	bind all <Control_L> { after 300 }
 	bind Text <<Paste>> { catch { %W delete sel.first sel.last }; %W insert insert [clipboard get -type UTF8_STRING]; break }
 	bind .t <<Modified>> {
