@@ -143,11 +143,16 @@ export async function endSuccessor({ home, exited }: TestApp): Promise<void> {
 }
 
 let shared: Promise<TestApp> | undefined;
-/** One application for all tests that only use it. They leave it as they found it. */
-export function sharedApp(): Promise<TestApp> {
+/**
+ * One application for all tests that only use it. They leave it as they found it, but for the pointer, which would lie on
+ * whatever the next file's page has there.
+ */
+export async function sharedApp(): Promise<TestApp> {
 	shared ??= startDesktop().then((desktop) => {
 		process.once("SIGTERM", () => process.exit()); // so the test runner ends its workers; the desktop goes with it
 		return startApp({ desktop });
 	});
-	return shared;
+	const app = await shared;
+	await app.desktop.run("xdotool", "mousemove", "0", "0");
+	return app;
 }
