@@ -157,14 +157,6 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		scrollTarget: "settings-cancel-hotkey",
 	},
 	{
-		id: "meeting-hotkey",
-		section: "hotkeys",
-		labelKey: "settingsPage.general.meetingHotkey.title",
-		descriptionKey: "settingsPage.general.meetingHotkey.description",
-		keywords: ["meeting hotkey", "meeting shortcut"],
-		scrollTarget: "settings-meeting-hotkey",
-	},
-	{
 		id: "model-selection",
 		section: "modelSelection",
 		labelKey: "settingsModal.sections.modelSelection.label",

@@ -7,7 +7,7 @@ const german = (key: unknown) => (key === "settingsPage.general.microphone.title
 
 test.each([
 	["AUDIO", ["microphone", "sound-effects", "audio-retention", "permissions", "speech-to-text", "developer"]],
-	["hotkey", ["hotkeys", "dictation-hotkey", "meeting-hotkey", "record-hotkey", "chat-hotkey"]],
+	["hotkey", ["hotkeys", "dictation-hotkey", "record-hotkey", "chat-hotkey"]],
 	["overlay size", ["floating-icon"]],
 	["interface language", ["language"]],
 	["after pasting", ["clipboard"]],

@@ -277,7 +277,8 @@ test.each([
 	"notifications",
 	"privacyData",
 	"system",
-])("the search finds each row of %s by its label", async (section) => {
+])("the search finds each row of %s by its label, and leads to places that are there", async (section) => {
+	const { SETTINGS_SEARCH_INDEX } = await import("#config/settingsSearchIndex.ts");
 	const { searchSettings } = await import("#utils/settings/searchSettings.ts");
 	const { i18n } = await import("#renderer/app/i18n.ts");
 	await open(section);
@@ -286,4 +287,6 @@ test.each([
 	const isFound = (label: string) =>
 		searchSettings(label, say).some((hit) => section.startsWith(hit.section));
 	expect([labels.length > 0, labels.filter((label) => !isFound(label))]).toEqual([true, []]);
+	const places = SETTINGS_SEARCH_INDEX.filter((entry) => entry.section === section && entry.scrollTarget);
+	expect(places.filter((entry) => !document.getElementById(entry.scrollTarget!))).toEqual([]);
 });
