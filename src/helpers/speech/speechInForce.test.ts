@@ -17,7 +17,7 @@ const start = (settings: typeof KEPT_SETTINGS) => {
 	const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Words" }));
 	const inForce = new SpeechInForce({
 		recognise,
-		databaseManager: { getKeptSettings: () => settings },
+		databaseManager: { getKeptSettings: () => settings, getDictionary: () => ["Zed", "Ann Lee"] },
 		offlineMs: 5,
 	});
 	const choose = (next: typeof KEPT_SETTINGS) => {
@@ -49,6 +49,12 @@ test.each<[string, typeof KEPT_SETTINGS, SpeechChoice, object]>([
 	const speech = start(settings);
 	await hear(speech, choice);
 	expect(speech.recognise.mock.lastCall?.[1]).toMatchObject(expected);
+});
+
+test("a word that has left the dictionary is told to nobody, whenever its recording was made", async () => {
+	const speech = start(KEPT_SETTINGS);
+	await hear(speech, { hearer: onThisComputer(), initialPrompt: "Ann Lee, Talvenmark, Zed" });
+	expect(speech.recognise.mock.lastCall?.[1].initialPrompt).toBe("Ann Lee, Zed");
 });
 
 test("a service that is left in the middle hears no more, and the next one hears it all", async () => {

@@ -1,5 +1,7 @@
 import { setTimeout as pause } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
 import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
@@ -17,7 +19,7 @@ const ON_THEIR_WAY = ["whisper_not_found", "model_not_found"];
 
 interface InForceNeeds {
 	recognise: Recognise;
-	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
+	databaseManager: Pick<DatabaseManager, "getKeptSettings" | "getDictionary">;
 	offlineMs?: number;
 }
 
@@ -60,7 +62,8 @@ export class SpeechInForce {
 	/** What was meant for this computer stays here; anything else goes to whoever hears now, also from its middle on. */
 	recognise: Recognise = async (audio, asked, work) => {
 		for (;;) {
-			const choice = this._isLeft(asked) ? { ...asked, hearer: this._find() } : asked;
+			const hearer = this._isLeft(asked) ? this._find() : asked.hearer;
+			const choice = { ...asked, hearer, initialPrompt: this._stillKnown(asked.initialPrompt) };
 			const left = new AbortController();
 			const stop = this.onChange(() => this._isLeft(choice) && left.abort());
 			const signal = work.signal ? AbortSignal.any([work.signal, left.signal]) : left.signal;
@@ -79,6 +82,17 @@ export class SpeechInForce {
 			}
 		}
 	};
+	/** Recordings keep the words to be spelled right, also one that has been taken out of the dictionary since. */
+	private _stillKnown(words?: string): string | undefined {
+		if (!words) return undefined;
+		const known = attempt(
+			debugLogger,
+			"No words to be spelled right",
+			this.needs.databaseManager.getDictionary,
+		);
+		const isKnown = (word: string) => Array.isArray(known) && known.includes(word);
+		return words.split(", ").filter(isKnown).join(", ") || undefined;
+	}
 	private _isLeft({ hearer }: SpeechChoice): boolean {
 		return hearer.provider !== "local" && !isSameHearer(hearer, this._find());
 	}
