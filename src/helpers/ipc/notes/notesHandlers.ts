@@ -1,6 +1,7 @@
 import type { notes } from "#bridge/contract/notes.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
+import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
 import type { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { UnsavedNotes } from "#helpers/notes/unsavedNotes.ts";
@@ -20,6 +21,7 @@ export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	autoBrewRunner: Pick<AutoBrewRunner, "beginAnew">;
 	recordingChanges: Pick<RecordingChanges, "changed">;
 	retranscription: { queue: Pick<TranscriptionJobQueue, "cancel"> };
+	liveCallTranscriber: Pick<LiveCallTranscriber, "relayRetract">;
 	deletedNotes: DeletedNotes;
 	unsavedNotes: UnsavedNotes;
 	/** Names the other voice of a conversation of two after the note's participants. */
@@ -96,6 +98,8 @@ export const notesHandlers = (hub: NotesNeeds) => {
 				if (job?.kind === "retranscribe" || job?.kind === "retry") hub.retranscription.queue.cancel(job.id);
 			}
 			if (edited.length < base.length) {
+				const left = new Set(edited.map((line) => line.id));
+				for (const line of base) if (!left.has(line.id)) hub.liveCallTranscriber.relayRetract(line);
 				hub.autoBrewRunner.beginAnew(id);
 				deletedNotes.tidyLog();
 			}

@@ -61,6 +61,7 @@ function createHub() {
 			wordsRead: () => {},
 		},
 		labelOneOnOne: () => {},
+		liveCallTranscriber: { relayRetract: ({ text }: { text: string }) => heard.push(`unsaid: ${text}`) },
 		retranscription: { queue: { cancel: databaseManager.cancelQueuedTranscriptionJob } },
 		windows: fakeShell().windows,
 		dialogs: { openFolder: async () => null, save: chosenFile },
@@ -239,7 +240,8 @@ test("a line that is struck out is only in the sound any more", async () => {
 		notesHandlers(hub).editNoteTranscript(noteId, lines, left);
 	};
 	store.createTranscriptionJob({ transcriptionId: id, kind: "retranscribe" });
-	const { afterwards } = await follow(() => strikeOut((text) => text.includes("ill")));
+	const { atOnce, afterwards } = await follow(() => strikeOut((text) => text.includes("ill")));
+	expect(atOnce).toEqual(["unsaid: Ben is ill."]); // the running call's transcript goes along with questions
 	expect(afterwards).toContain(`transcription-updated ${id}`);
 	expect(store.getActiveTranscriptionJobForTranscription(id)).toBeNull(); // it would bring the line back
 	const text = "Soup. Bye.";

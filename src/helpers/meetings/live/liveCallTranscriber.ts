@@ -128,8 +128,8 @@ export class LiveCallTranscriber {
 		session.lastPassAt = Date.now();
 		this._publish({ added: session.add([{ text: words, source, timestamp }], () => ++this.lineCount) });
 	}
-	/** It was said by somebody else, or never. */
-	relayRetract({ text, source, timestamp }: StreamedLine): void {
+	/** It was said by somebody else, or never, or the user has struck it out. */
+	relayRetract({ text, source, timestamp }: Omit<StreamedLine, "timestamp"> & { timestamp?: number }): void {
 		const { session } = this;
 		if (!session || session.recorded) return;
 		const retracted = session.lines.find(
