@@ -33,12 +33,13 @@ export default function DictionaryView() {
 		setWords(next);
 		return true;
 	};
-	const remove = (word: string, { currentTarget }: MouseEvent) => {
+	const remove = (word: string, { currentTarget, detail }: MouseEvent) => {
 		const chip = currentTarget.closest("li");
 		const neighbour = [chip?.nextElementSibling, chip?.previousElementSibling]
 			.map((other) => other?.querySelector("button"))
 			.find(Boolean);
-		(neighbour ?? field.current)?.focus(); // the button vanishes
+		// The button vanishes. Whoever has clicked it types the next word, whose blank would press the neighbour.
+		((detail === 0 && neighbour) || field.current)?.focus();
 		setWords(words.filter((other) => other !== word));
 	};
 	const askToClear = () =>

@@ -272,6 +272,16 @@ test("the dictionary grows by what is typed, and keeps the agent's name when it 
 	expect(getSettings().customDictionary).toEqual(["Corvalen"]);
 });
 
+test("behind a removed word the keyboard is with the next one, behind a clicked one with the field", async () => {
+	const words = { customDictionary: ["Ann", "Ben", "Eva"] };
+	await draw(() => import("./DictionaryView.tsx"), { setDictionary: async () => ({ success: true }) }, words);
+	await press("Remove Ann");
+	expect(document.activeElement?.getAttribute("aria-label")).toBe("Remove Ben");
+	const click = new MouseEvent("click", { bubbles: true, detail: 1 });
+	await act(async () => void buttons("Remove Ben")[0]?.dispatchEvent(click));
+	expect(document.activeElement?.tagName).toBe("INPUT");
+});
+
 test("figures that can't be read again stay", async () => {
 	const summary = {
 		totalMinutesRecorded: 1284.5,
