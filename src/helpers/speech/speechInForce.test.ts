@@ -51,10 +51,18 @@ test.each<[string, typeof KEPT_SETTINGS, SpeechChoice, object]>([
 	expect(speech.recognise.mock.lastCall?.[1]).toMatchObject(expected);
 });
 
-test("a word that has left the dictionary is told to nobody, whenever its recording was made", async () => {
+test.each([
+	[
+		"a recording's piece no longer tells a word that has left the dictionary",
+		{ isPiece: true },
+		"Ann Lee, Zed",
+	],
+	["who asks just now says which words they want", {}, "Ann Lee, Talvenmark, Zed"],
+] as const)("%s", async (_case, work, expected) => {
 	const speech = start(KEPT_SETTINGS);
-	await hear(speech, { hearer: onThisComputer(), initialPrompt: "Ann Lee, Talvenmark, Zed" });
-	expect(speech.recognise.mock.lastCall?.[1].initialPrompt).toBe("Ann Lee, Zed");
+	const choice = { hearer: onThisComputer(), initialPrompt: "Ann Lee, Talvenmark, Zed" };
+	await speech.inForce.recognise(new Uint8Array(2), choice, { context: "meeting", ...work });
+	expect(speech.recognise.mock.lastCall?.[1].initialPrompt).toBe(expected);
 });
 
 test("a service that is left in the middle hears no more, and the next one hears it all", async () => {

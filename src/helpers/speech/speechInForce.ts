@@ -63,7 +63,8 @@ export class SpeechInForce {
 	recognise: Recognise = async (audio, asked, work) => {
 		for (;;) {
 			const hearer = this._isLeft(asked) ? this._find() : asked.hearer;
-			const choice = { ...asked, hearer, initialPrompt: this._stillKnown(asked.initialPrompt) };
+			const initialPrompt = work.isPiece ? this._stillKnown(asked.initialPrompt) : asked.initialPrompt;
+			const choice = { ...asked, hearer, initialPrompt };
 			const left = new AbortController();
 			const stop = this.onChange(() => this._isLeft(choice) && left.abort());
 			const signal = work.signal ? AbortSignal.any([work.signal, left.signal]) : left.signal;
