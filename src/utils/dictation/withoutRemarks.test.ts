@@ -20,6 +20,11 @@ test.each([
 	["dear mister smith we need chairs", "Dear Mr. Smyth:\n\nWe need chairs."],
 	["text colon we need chairs", "Text: We need chairs."],
 	["we need chairs new paragraph one two three four five six", "We need chairs.\n\n1 2 3 4 5 6"],
+	[
+		"geöffnet montag dienstag mittwoch freitag acht bis zwölf uhr",
+		"Geöffnet:\n\nMo., Di., Mi., Fr. 8–12 Uhr",
+	],
+	["husten ramipril fünf milligramm eine tablette täglich", "Husten\n\nRamipril 5 mg, 1 Tabl. tägl."],
 	["我們需要椅子 還有電梯", "我们需要椅子。\n\n还有电梯。"],
 	["he said yes and she said no", `"Yes," he said, and she said "No."`],
 	["chairs in brackets and a lift if there is money", "Chairs\n(and a lift if there is money)"],
