@@ -269,6 +269,20 @@ test("a recording that is deleted meanwhile ends its job in silence", async () =
 	expect(await retranscription.retry(id, local)).toMatchObject({ success: false, error: "Cancelled" });
 });
 
+test("of a long recording that is deleted in its middle, nobody hears the rest", async () => {
+	const seconds = 300;
+	audio = Buffer.concat([wavHeader(seconds * 32_000, 16_000), Buffer.alloc(seconds * 32_000)]);
+	const id = failedRecording();
+	const server = await startSpeechServer(() => {
+		store.deleteTranscription(id);
+		return { body: { text: "words" } };
+	});
+	const hearer = byService("custom", undefined, `${server.url}/v1`);
+	expect(await retranscription.retry(id, { hearer })).toMatchObject({ error: "Cancelled" });
+	expect(server.heard).toHaveLength(1);
+	server.end();
+});
+
 test("sound that is deleted meanwhile isn't there again with the words", async () => {
 	const id = failedRecording();
 	whisper.mockImplementationOnce(async () => {

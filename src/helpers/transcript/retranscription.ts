@@ -181,7 +181,7 @@ export class Retranscription {
 					context: "noteRecording",
 					signal,
 					onOffline: this.queue.whenOffline(job),
-					onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
+					onProgress: this._follow(job),
 				}));
 			if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
 			const normalized = normalizeProviderSttResult(
@@ -206,6 +206,14 @@ export class Retranscription {
 			const notice = error instanceof SpeechFailure ? EXPLAINED_NOTICE : undefined;
 			return { success: false, error: message, code, notice };
 		}
+	}
+
+	/** Of one that is deleted in its middle, nobody hears the rest. */
+	private _follow({ id, transcription_id }: TranscriptionJob) {
+		return (done: number, total: number) => {
+			if (this._find(transcription_id!)) this.queue.reportProgress(id, done, total);
+			else this.queue.cancel(id);
+		};
 	}
 
 	/** The sound of a conversation that was recorded by microphone alone. */
@@ -240,7 +248,7 @@ export class Retranscription {
 			chunkSeconds: DEFAULT_CHUNK_SECONDS,
 			maxChunkSeconds: hearer.route === "whisper" ? MAX_WHISPER_CHUNK_SECONDS : undefined,
 			transcribeChunk: (wav) => recogniseChunk(wav, choice, work, this.needs),
-			onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
+			onProgress: this._follow(job),
 			signal,
 		});
 		const before = this._find(id);
