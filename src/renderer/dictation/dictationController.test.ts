@@ -284,6 +284,9 @@ test("the line to a service that hears live is opened as soon as it is chosen", 
 	});
 	await settled();
 	expect(dictationRealtimeWarmup).toHaveBeenCalledOnce();
+	useSettingsStore.setState({ customDictionary: ["Ann"] });
+	await settled();
+	expect(dictationRealtimeWarmup.mock.lastCall?.[0]).toMatchObject({ keyterms: ["Ann"] });
 });
 
 test("a cancelled recording leaves no trace", async () => {

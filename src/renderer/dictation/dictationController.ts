@@ -348,7 +348,9 @@ export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toa
 				bridge.onNoAudioDetected(() => audio.current?.phase !== "processing" && show(noAudioNotice())),
 				useRunningRecordings.subscribe(endBesideConversation),
 				useSettingsStore.subscribe((now, before) => {
-					if (audio.streaming.isOn(now) && !audio.streaming.isOn(before)) warmUp();
+					// A line that waits tells its words to be spelled right each time it is opened anew.
+					const isSame = audio.streaming.isOn(before) && now.customDictionary === before.customDictionary;
+					if (audio.streaming.isOn(now) && !isSame) warmUp();
 				}),
 			];
 			return () => {
