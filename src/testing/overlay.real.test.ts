@@ -13,6 +13,12 @@ beforeAll(async () => {
 const bounds = async () => (await app.main(({ made }) => made.windowManager.mainWindow?.bounds))!;
 const shows = (selector: string) => () =>
 	app.page<boolean>("mainWindow", `document.querySelector("${selector}") !== null`);
+/** The menu: before its window has the keyboard, a key would go elsewhere. */
+const hasKeyboard = () =>
+	app.page<boolean>(
+		"mainWindow",
+		"document.hasFocus() && document.activeElement.matches('[data-dictation-search]')",
+	);
 /** Its button appears above the microphone, and goes when the pointer is on neither. */
 const pressMenu = async (point: (up: number) => Promise<unknown>) => {
 	await until(async () => {
@@ -48,9 +54,8 @@ test("the overlay grows and shrinks, and its corner stays where it is to the pix
 	// A pointer that rests is still there when the page has grown under it.
 	await until(() => app.page("mainWindow", "innerWidth >= 340 && document.querySelector('.tip') !== null"));
 	await pressMenu(point);
-	await until(shows(".overlay-menu"));
 	await hasGrownTo(340, 300);
-	await until(() => app.page("mainWindow", "document.activeElement.matches('[data-dictation-search]')"));
+	await until(hasKeyboard);
 	await app.desktop.run("xdotool", "key", "Escape");
 	await app.desktop.run("xdotool", "mousemove", "300", "300");
 	await until(async () => (await bounds()).width === rest.width);
@@ -63,8 +68,7 @@ test("the overlay's menu goes when somebody works elsewhere", async () => {
 	const point = (up: number) =>
 		app.desktop.run("xdotool", "mousemove", String(x + width - 24), String(y + height - up));
 	await pressMenu(point);
-	await until(() => app.page("mainWindow", "document.activeElement.matches('[data-dictation-search]')"));
-	await until(() => app.page("mainWindow", "document.hasFocus()"));
+	await until(hasKeyboard);
 	await app.desktop.run("xdotool", "mousemove", "300", "300", "click", "1");
 	await until(async () => !(await shows(".overlay-menu")()));
 });
