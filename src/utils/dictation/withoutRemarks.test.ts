@@ -9,6 +9,7 @@ test.each([
 	["a note", `${TIDY}\n\n(Note: I removed the filler word and added punctuation.)`],
 	["a fence", `\`\`\`text\n${TIDY}\n\`\`\``],
 	["an offer", `${TIDY}\n\nLet me know if you'd like any other changes!`],
+	["an offer in common words", `${TIDY}\n\nAsk for the text to be longer or shorter!`],
 	["a label", `Cleaned text: ${TIDY}`],
 	["a record", `\`\`\`json\n{ "text": "${TIDY}" }\n\`\`\``],
 ])("%s isn't what was said", (_case, answer) => {

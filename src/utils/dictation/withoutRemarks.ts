@@ -10,17 +10,17 @@ const LABEL =
 	/^(?:(?:cleaned|corrected|edited|revised)(?:[- ]up)?(?: (?:text|transcript(?:ion)?|version))?|output|result|text|transcript(?:ion)?|assistant):\s*/i;
 /** Fewer may be a name, spelled in another way than it was heard. */
 const FEWEST_WORDS = 4;
-/** "Mo." and "BP" stand for longer words, which may have been said. */
-const isAbbreviation = (word: string) => word.length < 4 && !isWrittenWithoutBlanks(word);
+/** "Mo." and "BP" stand for longer words, which may have been said, and "the" is in every text. */
+const isTelling = (word: string) => word.length > 3 || isWrittenWithoutBlanks(word);
 
 /** Small models also tell what they have done, before or after it, and wrap it up. */
 export function withoutRemarks(answer: string, said: string): string {
 	const known = wordsOf(said);
 	const dropUnsaid = (line: string) => {
 		const words = [...wordsOf(line)].filter((word) => /\p{L}/u.test(word)); // figures are spoken as words
-		const isBegun = (word: string) => [...known].some((one) => one.startsWith(word)); // "tägl." for "täglich"
-		const unsaid = words.filter((word) => !isAbbreviation(word) && !isBegun(word));
-		const isSaid = words.filter((word) => known.has(word)).length >= unsaid.length;
+		const telling = words.filter(isTelling);
+		const isKnown = (word: string) => [...known].some((one) => one.startsWith(word)); // "tägl." for "täglich"
+		const isSaid = telling.filter(isKnown).length * 2 >= telling.length;
 		return words.length < FEWEST_WORDS || isSaid ? line : "";
 	};
 	const text = answer
