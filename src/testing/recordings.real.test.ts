@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
-const { press, type } = useKeyboard(() => app);
+const { choose, press, type } = useKeyboard(() => app);
 const focus = (selector: string) =>
 	until(() =>
 		panel(`(() => {
@@ -97,7 +97,7 @@ test("a recording is heard, read and named by keyboard while others write; it go
 	await focus("[role=dialog] .line .check");
 	await press("space");
 	await until(() => panel("document.querySelector('.line.is-selected') !== null"));
-	await press("Tab", "Tab", "Return"); // the line's speaker, then a name for all that is selected
+	await choose("Assign to…"); // a name for all that is selected
 	await until(() => panel("document.activeElement.placeholder === 'Type a name or email'"));
 	await type("Ada");
 	await press("Return");
