@@ -21,6 +21,11 @@ export interface MicrophoneChoice {
 	/** Empty for none. */
 	selectedMicDeviceId: string;
 }
+/** What the tray's menu shows as chosen. */
+export interface TrayChoices extends MicrophoneChoice {
+	dictationDestination: DictationDestination;
+	dictationTargetNoteId: number | null;
+}
 
 export type SettingUpdate =
 	| {

@@ -28,6 +28,7 @@ import type {
 	OverlaySize,
 	PanelStartPosition,
 	SettingUpdate,
+	TrayChoices,
 } from "#types/settings.ts";
 
 /** An empty hotkey turns the slot off. */
@@ -101,6 +102,8 @@ export const hotkeys = domain({
 	/** Another one may have begun, or a recording may hear another source: the browser doesn't know yet. */
 	onSoundServerChanged: signal("sound-server-changed"),
 	notifyMicDeviceChanged: send("mic-device-changed", as<(choice: MicrophoneChoice) => void>()),
+	/** How things stand, which no other window has to hear: one that has just begun may know older choices. */
+	syncTray: send("sync-tray", as<(choices: TrayChoices) => void>()),
 	/** Shares its channel with the event below, which relays it to the overlay. */
 	notifyFloatingIconAutoHideChanged: send(
 		"floating-icon-auto-hide-changed",

@@ -51,6 +51,13 @@ export function noteFormattingPreferences(state: SettingsValues): NoteFormatting
 	};
 }
 
+const IN_TRAY = [
+	"dictationDestination",
+	"dictationTargetNoteId",
+	"preferBuiltInMic",
+	"selectedMicDeviceId",
+] as const;
+
 /** Sends a complete record now and whenever it has changed. Answers how to stop. */
 function keepTold<T>(build: (state: SettingsValues) => T, send: (record: T) => unknown, failure: string) {
 	let told = "";
@@ -78,6 +85,11 @@ export function keepMainInformed(): () => void {
 			noteFormattingPreferences,
 			(preferences) => bridge.syncNoteFormattingPreferences(preferences),
 			"Failed to sync note formatting preferences",
+		),
+		keepTold(
+			(state) => pick(state, IN_TRAY),
+			(choices) => bridge.syncTray(choices),
+			"Failed to sync the tray",
 		),
 	]);
 }

@@ -25,7 +25,7 @@ export interface StoredOptions<T> {
 	 * `group` holds the values of all settings that share this function: one call is enough for them.
 	 */
 	tellMain?(bridge: AppBridge, value: T, group: object): unknown;
-	/** Told at the start of each window too. Others are kept by the main process itself. */
+	/** Told by each window at its start, too, and when another one has changed it. Others are kept by the main process itself. */
 	isToldAtStart?: true;
 	/** The main process writes its configuration file a little later. */
 	savesEnv?: true;

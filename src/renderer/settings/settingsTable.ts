@@ -17,14 +17,7 @@ import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
 import { choice, flag, list, number, type Secret, type Stored, secret, text } from "./settingKinds.ts";
-import {
-	dictationTarget,
-	kept,
-	meetingDetection,
-	microphone,
-	notifications,
-	voiceActivity,
-} from "./toldTogether.ts";
+import { kept, meetingDetection, microphone, notifications, voiceActivity } from "./toldTogether.ts";
 
 const backup = { backup: true } as const;
 const CLOUD_AND_LOCAL = ["providers", "local", "self-hosted"] as const;
@@ -248,12 +241,8 @@ export const SETTINGS = {
 	// Dictation output and notes
 	autoPasteEnabled: flag(true, backup),
 	keepTranscriptionInClipboard: flag(false, backup),
-	// Their setters tell more than these, which speak at the start and for values restored from the account.
-	dictationDestination: choice(["note", "paste"], "note", {
-		...backup,
-		isToldAtStart: true,
-		tellMain: (bridge, destination) => bridge.notifyDictationDestinationChanged(destination),
-	}),
+	// Their setters tell of a change.
+	dictationDestination: choice(["note", "paste"], "note", backup),
 	dictationTargetNoteId: {
 		kind: "stored",
 		initial: null,
@@ -261,9 +250,8 @@ export const SETTINGS = {
 		write: String,
 		accept: (noteId) => noteId,
 		...backup,
-		...dictationTarget,
 	} satisfies Stored<number | null> as Stored<number | null>,
-	dictationTargetPinned: flag(false, { ...backup, ...dictationTarget }),
+	dictationTargetPinned: flag(false, backup),
 	noteFilesEnabled: flag(KEPT_SETTINGS.noteFilesEnabled, { ...backup, ...kept }),
 	noteFilesPath: text(KEPT_SETTINGS.noteFilesPath, { ...backup, ...kept }),
 	autoGroupEnabled: flag(false),

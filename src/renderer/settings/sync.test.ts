@@ -8,8 +8,9 @@ beforeEach(() => localStorage.clear());
 
 test("at the start each side gives what it knows better", async () => {
 	const told: Record<string, unknown> = {};
+	const hear = (name: string) => (value: unknown) => void Object.assign(told, { [name]: value });
 	const tell = (name: string) => async (value: unknown) => {
-		told[name] = value;
+		hear(name)(value);
 		return { success: true } as never;
 	};
 	const bridge: Partial<AppBridge> = {
@@ -20,6 +21,10 @@ test("at the start each side gives what it knows better", async () => {
 		getDictionary: async () => [],
 		setDictionary: tell("dictionary"),
 		syncAudioRetention: tell("retention"),
+		// Other windows would take these for choices, and may have newer ones.
+		notifyMicDeviceChanged: hear("microphone"),
+		notifyDictationDestinationChanged: hear("destination"),
+		notifyDictationTargetChanged: hear("target"),
 		meetingDetectionSetPreferences: () => Promise.reject(new Error("busy")),
 		gcalGetConnectionStatus: async () => ({
 			connected: true,
@@ -62,7 +67,11 @@ test("who was chosen in another window counts as a whole, here and for the main 
 
 test("the main process keeps what was chosen last, however late a window hears of it", async () => {
 	const kept: Parameters<AppBridge["syncKeptSettings"]>[0][] = [];
-	const { initializeSettings } = await openTestWindow({ syncKeptSettings: (all) => void kept.push(all) });
+	const syncAudioRetention = vi.fn<AppBridge["syncAudioRetention"]>();
+	const { initializeSettings } = await openTestWindow({
+		syncKeptSettings: (all) => void kept.push(all),
+		syncAudioRetention,
+	});
 	localStorage.setItem("remoteTranscriptionUrl", "http://nas.local"); // while this window was being opened
 	await initializeSettings();
 	expect(kept.at(-1)).toMatchObject({ remoteTranscriptionUrl: "http://nas.local" });
@@ -71,7 +80,9 @@ test("the main process keeps what was chosen last, however late a window hears o
 		expect(kept.at(-1)).toMatchObject({ whisperModel: "small", noteFilesEnabled: false }),
 	);
 	writeElsewhere("noteFilesEnabled", "true"); // the main process has just been told the former value
+	writeElsewhere("audioRetentionDays", "3");
 	await vi.waitFor(() => expect(kept.at(-1)).toMatchObject({ noteFilesEnabled: true }));
+	expect(syncAudioRetention).toHaveBeenLastCalledWith(3);
 });
 
 test("what two windows have written at once is the same in both", async () => {
@@ -138,21 +149,16 @@ test("settings restored from the account reach the main process, others only thi
 	const preferences = vi.fn<NonNullable<AppBridge["syncNotificationPreferences"]>>(async () => ({
 		success: true,
 	}));
-	const notifyDictationTargetChanged = vi.fn<NonNullable<AppBridge["notifyDictationTargetChanged"]>>();
-	const bridge = {
+	const { hydrateFromLocalStorage, getSettings, useSettingsStore } = await openTestWindow({
 		setUiLanguage,
 		syncNotificationPreferences: preferences,
-		notifyDictationTargetChanged,
-	};
-	const { hydrateFromLocalStorage, getSettings, useSettingsStore } = await openTestWindow(bridge);
+	});
 	localStorage.setItem("uiLanguage", "de");
 	localStorage.setItem("notifyUpdates", "false");
 	localStorage.setItem("notifyRecordingStarted", "false");
-	localStorage.setItem("dictationTargetNoteId", "7");
 	hydrateFromLocalStorage(undefined, { isRestore: true });
 	expect(getSettings().uiLanguage).toBe("de");
 	expect(setUiLanguage).toHaveBeenCalledWith("de");
-	expect(notifyDictationTargetChanged).toHaveBeenCalledWith(7, { pinned: false });
 	const others = { notifyMeetingDetection: true, notifyCalendarReminders: true, speakRecordingNotice: true };
 	expect(preferences.mock.calls).toEqual([
 		[

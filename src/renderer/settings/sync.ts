@@ -2,7 +2,6 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { isChosenTogether } from "#utils/account/mergeSettings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { guarded, tellMain } from "./mainPushes.ts";
 import { neighbours } from "./neighbours.ts";
 import { readSecrets, SECRET_KEYS, SECRETS_SAVED_AT } from "./secretHandOff.ts";
@@ -22,6 +21,7 @@ import { SETTINGS } from "./settingsTable.ts";
 export const SETTINGS_KEYS_TO_SYNC: readonly StoredKey[] = STORED_KEYS.filter((key) => storedRow(key).backup);
 
 const { getState, setState } = useSettingsStore;
+const isToldAtStart = (key: StoredKey): boolean => storedRow(key).isToldAtStart === true;
 const isStoredKey = (key: string): key is StoredKey => (STORED_KEYS as readonly string[]).includes(key);
 
 const readAgain = (key: StoredKey, stored: string): unknown => {
@@ -84,9 +84,10 @@ function adoptTogether(key: StoredKey): void {
 	arriving.add(key);
 	clearTimeout(arrival);
 	arrival = setTimeout(() => {
-		hydrateFromLocalStorage([...arriving]);
+		const keys = [...arriving];
 		arriving.clear();
-		void tellMain(["useLocalWhisper"], getState());
+		hydrateFromLocalStorage(keys);
+		void tellMain(keys.filter(isToldAtStart), getState());
 	}, ARRIVAL_MS);
 }
 
@@ -99,7 +100,7 @@ export function applyStorageChange({ key, newValue, storageArea }: StorageEvent)
 	if (PROMPT_KINDS.includes(kind as PromptKind)) {
 		setState({ customPrompts: { ...getState().customPrompts, [kind]: newValue } });
 	} else if (isStoredKey(key)) {
-		if (isChosenTogether(key) || key in KEPT_SETTINGS) return adoptTogether(key);
+		if (isChosenTogether(key) || isToldAtStart(key)) return adoptTogether(key);
 		// This window may have written since: what the storage holds counts, not what it once held.
 		adopt({ [key]: readAgain(key, localStorage.getItem(key) ?? newValue) });
 	}

@@ -24,19 +24,13 @@ export const notifications = together<NotificationPreferences>(
 	(bridge, preferences) => bridge.syncNotificationPreferences(preferences),
 );
 
-export const microphone = together<MicrophoneChoice>("Failed to sync the microphone", (bridge, choice) =>
-	bridge.notifyMicDeviceChanged(choice),
-);
-
-interface DictationTarget {
-	dictationTargetNoteId: number | null;
-	dictationTargetPinned: boolean;
-}
-export const dictationTarget = together<DictationTarget>(
-	"Failed to sync the dictation target",
-	(bridge, { dictationTargetNoteId, dictationTargetPinned: pinned }) =>
-		bridge.notifyDictationTargetChanged(dictationTargetNoteId, { pinned }),
-);
+export const microphone = {
+	...together<MicrophoneChoice>("Failed to sync the microphone", (bridge, choice) =>
+		bridge.notifyMicDeviceChanged(choice),
+	),
+	/** Other windows hear of it, and what this one knows at its start is no change. */
+	isToldAtStart: undefined,
+};
 
 type MeetingDetection = Record<"meetingProcessDetection" | "meetingAudioDetection", boolean>;
 export const meetingDetection = together<MeetingDetection>(

@@ -21,7 +21,7 @@ const hub = {
 			tray.push(`${member} ${JSON.stringify(value) ?? ""}`.trim()),
 	}),
 };
-const { notifyDictationTargetChanged, notifyDictationDestinationChanged, notifyMicDeviceChanged } =
+const { notifyDictationTargetChanged, notifyDictationDestinationChanged, notifyMicDeviceChanged, syncTray } =
 	settingFanoutHandlers(hub);
 beforeEach(() => {
 	tray = [];
@@ -59,6 +59,17 @@ test.each<[string, () => unknown, string[]]>([
 	).toEqual(expected);
 	expect(from.sent).toEqual([]);
 	expect(tray.at(-1)).toBe("updateTrayMenu");
+});
+
+test("how things stand in a window reaches the tray alone", () => {
+	syncTray({
+		dictationDestination: "paste",
+		dictationTargetNoteId: 7,
+		preferBuiltInMic: true,
+		selectedMicDeviceId: "",
+	});
+	expect([tray.at(0), tray.at(-1)]).toEqual(['setDictationDestination "paste"', "updateTrayMenu"]);
+	expect([from.sent, other!.sent]).toEqual([[], []]);
 });
 
 test("what the main process or the tray decides reaches every window", () => {

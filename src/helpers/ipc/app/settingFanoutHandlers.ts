@@ -132,6 +132,13 @@ export const settingFanoutHandlers = (hub: SettingNeeds) => {
 			updateTray(hub, (tray) => tray.setAudioDevices(Array.isArray(microphones) ? microphones : []));
 			browserSound.follow(hasSound);
 		},
+		syncTray: (choices) =>
+			updateTray(hub, (tray) => {
+				tray.setDictationDestination(choices.dictationDestination);
+				tray.setDictationTargetNoteId(choices.dictationTargetNoteId);
+				tray.setPreferBuiltInMic(choices.preferBuiltInMic);
+				tray.setSelectedMicDeviceId(choices.selectedMicDeviceId);
+			}),
 		notifyMicDeviceChanged: fromPage((page, choice?: Partial<MicrophoneChoice>) => {
 			const id = choice?.selectedMicDeviceId;
 			const selectedMicDeviceId = typeof id === "string" ? id : "";
