@@ -246,14 +246,6 @@ test("a key released while the microphone opens closes it again", async () => {
 	expect([microphone.countOpen(), rows]).toEqual([0, []]);
 });
 
-test("words are stored while a busy program hasn't fetched them yet", async () => {
-	useSettingsStore.setState({ dictationDestination: "paste" });
-	const opened = open({ pasteText: () => new Promise(() => {}) });
-	await dictate(opened);
-	await opened.hear("Kept");
-	expect(opened.rows).toMatchObject([{ status: "completed", text: "Kept" }]);
-});
-
 test("no cloud learns of dictations that others hear", async () => {
 	const getSttConfig = vi.fn<AppBridge["getSttConfig"]>(async () => null);
 	const opened = open({ getSttConfig });
@@ -385,14 +377,18 @@ test.each<[string, object, Partial<AppBridge>, string[]]>([
 	expect(opened.rows).toMatchObject([{ status: "completed", text: "Some words" }]);
 });
 
-test("words that wait for a locked screen stand under the bell until they are pasted", async () => {
+test.each([
+	["a locked screen", () => vi.advanceTimersByTimeAsync(10_000)],
+	["a busy program as the application quits", async () => dispatchEvent(new Event("pagehide"))],
+])("words that wait for %s stand under the bell until they are pasted", async (_case, wait) => {
 	useSettingsStore.setState({ dictationDestination: "paste" });
 	let unlock = () => {};
 	const opened = open({ pasteText: () => new Promise((done) => (unlock = () => done("pasted"))) });
 	await dictate(opened);
 	await opened.hear("Some words");
+	expect(opened.rows).toMatchObject([{ status: "completed", text: "Some words" }]);
 	const kept = () => JSON.parse(localStorage.getItem("app-notifications") ?? "[]");
-	await vi.advanceTimersByTimeAsync(10_000);
+	await wait();
 	expect(kept()).toMatchObject([{ text: "Some words" }]);
 	unlock();
 	await vi.waitFor(() => expect(kept()).toEqual([]));

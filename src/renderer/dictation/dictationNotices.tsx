@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
+import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { transcribeAgain } from "#renderer/dictation/routes/transcribeAgain.ts";
 import { addNotification, dismissNotification } from "#renderer/notices/notificationStore.ts";
 import { retryFailure } from "#renderer/notices/workNotices.ts";
@@ -87,13 +88,16 @@ function keepUnderBell(text: string, title: string): string | null {
 /** Words on their way to a locked screen or a busy program outlive the application under the bell, until `delivered`. */
 export async function keepWhileWaiting<T>(text: string, delivered: Promise<T>): Promise<T> {
 	let entry: string | null = null;
-	const timer = setTimeout(() => {
-		entry = keepUnderBell(text, i18n.t("transcriptionPreview.ready"));
-	}, WAITING_MS);
+	const keep = () => {
+		entry ??= keepUnderBell(text, i18n.t("transcriptionPreview.ready"));
+	};
+	const timer = setTimeout(keep, WAITING_MS);
+	const stopLeaving = onPageLeft(keep);
 	try {
 		return await delivered;
 	} finally {
 		clearTimeout(timer);
+		stopLeaving();
 		if (entry !== null) dismissNotification(entry);
 	}
 }
