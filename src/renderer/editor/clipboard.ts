@@ -42,10 +42,12 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	},
 	transformPastedHTML: (html) => readPastedPage(html, plainText),
 	transformPasted: ({ content, openStart, openEnd }, { state: { selection } }) => {
-		const { parent } = selection.$from;
+		const { $from, $to } = selection;
+		const { parent } = $from;
 		const [first, ...others] = content.content;
-		if (parent.childCount > 0 && (isTable(first) || isList(first, selection.$from))) openStart = 0;
-		if (parent.childCount > 0 && isTable(others.at(-1) ?? first)) openEnd = 0;
+		if (parent.childCount > 0 && (standsAlone(first) || isList(first, $from))) openStart = 0;
+		const isBeforeWords = $to.parentOffset < $to.parent.content.size;
+		if (isBeforeWords && standsAlone(others.at(-1) ?? first)) openEnd = 0; // the caret stays with them
 		const isInTitle = openStart > 0 && parent.type.name === "heading"; // which is one line
 		const joining = partParagraphs(Fragment.from(first), isInTitle);
 		return new Slice(joining.append(partParagraphs(Fragment.from(others), false)), openStart, openEnd);
@@ -112,8 +114,11 @@ function withBlanks(content: Fragment, blanks: readonly Node[], edge: 0 | -1): F
 	return content.replaceChild(edge ? content.childCount - 1 : 0, block.copy(inside));
 }
 
-/** Beside other words of its line no program would know it. */
-const isTable = (block: Node | undefined) => /^\|.*\|\|---\|/.test(block?.textContent ?? "");
+/** Beside other words of its line no program would know a table, and code would be words. A few letters of code may join them. */
+const standsAlone = (block: Node | undefined) =>
+	block?.type.spec.code
+		? /^\s*(?:```|~~~)/m.test(plainText)
+		: /^\|.*\|\|---\|/.test(block?.textContent ?? "");
 
 /** Its first item would leave its number, dot or box in that line. */
 const isList = (block: Node | undefined, place: ResolvedPos) =>

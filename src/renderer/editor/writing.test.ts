@@ -402,6 +402,7 @@ test.each([
 	["words that look like numbers", "", "ok. Go", "ok. Go"],
 	["the end of a letter", "", "Regards\nAnn\n-- \nAnn Lee", "Regards\nAnn\n\\--\nAnn Lee"],
 	["a title", "", "Plan\n====\ntext", "# Plan\n\ntext"],
+	["code behind words", "Do", "```\nls *\npwd\n```\nNow", "Do\n\n```\nls *\npwd\n```\n\nNow"],
 	["a table", "", "|a|b|\n|-|-|\n|5\\|6|*7*|", "|a|b|\n|-|-|\n|5\\|6|*7*|"],
 	["lines with their indents", "", "server:\n  port: 80\n    - a", "server:\n  port: 80\n    - a"],
 	["a paragraph of Japanese", "", "　第一段落", "　第一段落"],
@@ -652,6 +653,15 @@ test.each([
 	dom.remove();
 });
 
+test("code that was asked for in a block of code leaves its own marks behind", () => {
+	const { editor, find, read } = openEditor("```bash\ncd build; \n```");
+	takeKeyboard(editor.view.dom);
+	find("cd build; ");
+	putWords("```bash\nls | wc -l\npwd\n```", () => {});
+	expect(read()).toBe("```bash\ncd build; ls | wc -l\npwd\n```");
+	editor.view.dom.remove();
+});
+
 test.each([
 	["typed on", "We met.", "We met.", " Then w", "We met. Ann left. Bob came. Then we"],
 	["gone on below", "We met.\n\n5 mg", "5", "0", "We met. Ann left. Bob came.\n\n50e mg"],
@@ -751,6 +761,17 @@ test("a word is marked though somebody has put it right between its signs", () =
 	find("__bold__");
 	type(" ");
 	expect(read()).toBe("**bold** ");
+});
+
+test.each([
+	["a table", "|a|b|\n|---|---|", "Sum\n\n|a|b|\n|---|---|!\n\nNext"],
+	["code", "```\nls\n```", "Sum\n\n```\nls!\n```\n\nNext"],
+])("whoever pastes %s behind a line writes on there, not in the next one", (_case, copied, stored) => {
+	const { editor, find, type, read } = openEditor("Sum\n\nNext");
+	find("Sum");
+	pasteWords(editor.view.dom, copied);
+	type("!");
+	expect(read()).toBe(stored);
 });
 
 test("whoever pastes an address over words writes on behind their link", () => {
