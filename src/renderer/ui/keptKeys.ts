@@ -24,6 +24,7 @@ export function keepKeys(typedBefore = "", onEscape?: () => void): void {
 	const kept = document.createElement("textarea");
 	kept.value = typedBefore;
 	kept.className = "visually-hidden top-0"; // below the window's content it would make the page scroll
+	kept.wrap = "off"; // as narrow as it is, Home and End would go to the next letter
 	kept.addEventListener("paste", (event) => {
 		event.preventDefault();
 		const copy = new DataTransfer(); // what the event has can't be read later
