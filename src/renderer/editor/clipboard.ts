@@ -56,6 +56,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	handlePaste: (view, { clipboardData }, { content }) => {
 		const origin = clipboardData?.getData("vscode-editor-data");
 		const text = clipboardData?.getData("text/plain") ?? "";
+		plainText = ""; // what is dragged next has nothing to do with it
 		makeRoomForDay(view, content);
 		if (!origin || (text.trim().includes("\n") && !/"mode":"(?:markdown|plaintext)"/.test(origin)))
 			return false;

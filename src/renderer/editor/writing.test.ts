@@ -799,6 +799,13 @@ test.each([
 	expect(editor.state.doc.textBetween(editor.state.selection.from, editor.state.selection.to)).toBe(words);
 });
 
+test("a word that is dragged out of pasted code joins a sentence", () => {
+	const { view } = openEditor("").editor;
+	pasteWords(view.dom, "```\nls -l\n```");
+	const word = view.state.doc.slice(1, 3, true);
+	expect(view.someProp("transformPasted", (change) => change(word, view, false))).toEqual(word);
+});
+
 test("words that are dropped into a sentence don't stick to its next one, wherever the caret is", () => {
 	const { editor, find } = openEditor("We said and left.\n\nEnd");
 	find("End");
