@@ -236,6 +236,18 @@ test("dictated words are parted from the next one, and a tidied-up list is a lis
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 
+test("words that come while all of a note is marked aren't marked, and the next key leaves them", async () => {
+	const id = await openNote(shared, "Bread\n\nEggs");
+	await press("ctrl+Home");
+	const place = await shared.page("mainWindow", "appBridge.takeDictationPlace()");
+	await press("ctrl+a");
+	const put = `appBridge.pasteText("and milk", { place: ${JSON.stringify(place)} })`;
+	expect(await shared.page("mainWindow", put)).toBe("pasted");
+	await press("x");
+	await isTyped(shared, "x and milk");
+	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
+});
+
 const shows = (selector: string) => panel(shared, `document.querySelector('${selector}') !== null`);
 const pressOn = (selector: string) => pressAt(0.5, 0.5, [], selector);
 
