@@ -433,6 +433,17 @@ test("whoever still speaks when the last microphone is gone presses the key to e
 	expect(notes).toEqual(["Half a sentence"]);
 });
 
+test("no model reads words that were discarded before they came", async () => {
+	const opened = open();
+	const processText = vi.spyOn(reasoningService, "processText").mockResolvedValue("Chairs");
+	useSettingsStore.setState({ textAgentMode: "local", textAgentModel: "small", useCleanupModel: true });
+	await dictate(opened);
+	opened.dictation.cancelProcessing();
+	await opened.hear("uh chairs");
+	await settled();
+	expect(processText).not.toHaveBeenCalled();
+});
+
 test("words that a press meets while a model thinks arrive as they are, or are in a notice", async () => {
 	const opened = open();
 	vi.spyOn(reasoningService, "processText").mockImplementation(

@@ -11,7 +11,9 @@ import { ServiceFailure } from "#utils/speech/speechReply.ts";
 import { SpeechRefusal } from "#utils/speech/speechTarget.ts";
 import { byService } from "#utils/speech/whoHears.ts";
 import { cloudSpeechHandlers } from "./cloudSpeechHandlers.ts";
+import { dropDictation } from "./dictationSignal.ts";
 
+const { page } = fakeShell().windows.create({ width: 1, height: 1 });
 const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Hi." }));
 const speechInForce = { recognise };
 async function serve(answer: SpeechAnswer = {}, token: string | null = "t") {
@@ -35,9 +37,8 @@ function recordingOf(bytes: number) {
 
 test("without a cloud everything is answered at once", async () => {
 	const handlers = offline();
-	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
 	expect([
-		await handlers.cloudTranscribe(new Uint8Array(1), {}),
+		await handlers.cloudTranscribe.fromPage(page, new Uint8Array(1), {}),
 		await handlers.transcribeAudioFileCloud.fromPage(page, "/nowhere"),
 		await handlers.cloudHealthCheck(),
 		await handlers.getSttConfig(),
@@ -53,7 +54,10 @@ test("without a cloud everything is answered at once", async () => {
 
 test("a dictation carries an id that the cloud and its row share", async () => {
 	const { heard, handlers } = await serve({ body: { text: "Hi.", sttModel: "m", sttWordCount: 1 } });
-	const answer = await handlers.cloudTranscribe(new Uint8Array(4), { language: "en", sendLogs: "false" });
+	const answer = await handlers.cloudTranscribe.fromPage(page, new Uint8Array(4), {
+		language: "en",
+		sendLogs: "false",
+	});
 	const sent = Object.fromEntries(heard[0]?.fields ?? []);
 	expect(Object.keys(sent).join()).toBe(
 		"file,language,sendLogs,clientType,appVersion,clientVersion,sessionId,clientTranscriptionId",
@@ -72,7 +76,10 @@ test("a cloud that can't be reached says why in the user's words", async () => {
 	const { end, handlers } = await serve();
 	end();
 	const refused = { code: "ECONNREFUSED", messageKey: "streaming.errors.cloudUnreachable.refused" };
-	expect(await handlers.cloudTranscribe(new Uint8Array(4), {})).toMatchObject({ success: false, ...refused });
+	expect(await handlers.cloudTranscribe.fromPage(page, new Uint8Array(4), {})).toMatchObject({
+		success: false,
+		...refused,
+	});
 	expect(await handlers.cloudHealthCheck()).toEqual({ ok: false, ...refused });
 	expect(await handlers.getSttConfig()).toBeNull();
 });
@@ -95,7 +102,6 @@ test("a long file is read in pieces, and its window sees how far it is", async (
 		for (const file of files) writeFileSync(file, "speech");
 		return files;
 	};
-	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
 	const limit = 4 * 1024 * 1024;
 	await handlers.transcribeAudioFileCloud.fromPage(page, recordingOf(limit));
 	expect([heard.length, heard[0]?.fields[0]]).toEqual([1, ["file", "Talk.M4A (audio/mp4)"]]);
@@ -105,7 +111,23 @@ test("a long file is read in pieces, and its window sees how far it is", async (
 	expect(steps).toEqual(["splitting 0 0", "transcribing 2 0", "transcribing 2 1", "transcribing 2 2"]);
 	const webm = [0x1a, 0x45, 0xdf, 0xa3];
 	const ofTwoMicrophones = new Uint8Array([...webm, ...webm]); // a service may read the first only
-	expect(await handlers.cloudTranscribe(ofTwoMicrophones, {})).toMatchObject({ text: "Hi. Hi." });
+	expect(await handlers.cloudTranscribe.fromPage(page, ofTwoMicrophones, {})).toMatchObject({
+		text: "Hi. Hi.",
+	});
+});
+
+test("no service gets the rest of a dictation that was discarded", async () => {
+	const { cloudTranscribe, transcribeDictation } = (await serve({ body: { text: "Hi." } })).handlers;
+	recognise.mockImplementationOnce(
+		(_audio, _choice, { signal }) =>
+			new Promise((_answer, refuse) => signal?.addEventListener("abort", () => refuse(new Error("aborted")))),
+	);
+	const heard = transcribeDictation.fromPage(page, new Uint8Array(1), { hearer: byService("groq") });
+	dropDictation(page);
+	await expect(heard).rejects.toThrow("aborted");
+	const heardByAccount = cloudTranscribe.fromPage(page, new Uint8Array(1));
+	dropDictation(page);
+	expect(await heardByAccount).toMatchObject({ success: false });
 });
 
 const settings = { cloudTranscriptionProvider: "groq", preferredLanguage: "de-AT" };

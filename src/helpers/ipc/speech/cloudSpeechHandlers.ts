@@ -15,6 +15,7 @@ import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { readChoice, type SpeechChoice } from "#utils/speech/speechChoice.ts";
 import { OWN_KEY_LIMIT_BYTES } from "#utils/speech/speechTarget.ts";
 import { byService } from "#utils/speech/whoHears.ts";
+import { dictationSignal } from "./dictationSignal.ts";
 
 interface CloudSpeechNeeds {
 	cloudSpeech: CloudSpeech;
@@ -22,6 +23,7 @@ interface CloudSpeechNeeds {
 	speechInForce: Pick<SpeechInForce, "recognise">;
 	ffmpeg: Pick<FFmpegUtils, "readAsWav">;
 }
+type CloudHints = Partial<Record<"language" | "prompt" | "sendLogs", string>>;
 const scope = "transcription";
 const TOO_LARGE = "File too large. Maximum size for bring-your-own-key is 25 MB.";
 
@@ -43,8 +45,8 @@ export const cloudSpeechHandlers = ({ cloudSpeech, speechInForce, ffmpeg }: Clou
 		} as const;
 	};
 
-	const dictated = async (recording: Uint8Array, choice: SpeechChoice) => {
-		const heard = await speechInForce.recognise(recording, choice, { context: "dictation" });
+	const dictated = async (recording: Uint8Array, choice: SpeechChoice, signal?: AbortSignal) => {
+		const heard = await speechInForce.recognise(recording, choice, { context: "dictation", signal });
 		const { text = "", model, incomplete } = heard;
 		return { success: true as const, text, model, incomplete };
 	};
@@ -55,17 +57,19 @@ export const cloudSpeechHandlers = ({ cloudSpeech, speechInForce, ffmpeg }: Clou
 	) => dictated(audioBuffer, { hearer: byService(provider, model), language, initialPrompt });
 
 	return {
-		cloudTranscribe: async (audio, { language, prompt, sendLogs } = {}) => {
+		cloudTranscribe: fromPage(async (page, audio: Uint8Array, hints: CloudHints = {}) => {
+			const signal = dictationSignal(page);
 			const clientTranscriptionId = randomUUID();
-			const fields = { language, prompt, sendLogs, clientTranscriptionId };
+			const fields = { ...hints, clientTranscriptionId };
 			try {
-				const { replies, ...heard } = await cloudSpeech.transcribe(audio, { purpose: "dictation", fields });
-				return { success: true, ...heard, clientTranscriptionId, ...joinReports(replies) };
+				const work = { purpose: "dictation", fields, signal } as const;
+				const { replies, ...heard } = await cloudSpeech.transcribe(audio, work);
+				return { success: true, ...heard, clientTranscriptionId, ...joinReports(replies) } as const;
 			} catch (error) {
 				const disabled = "Cloud transcription is disabled. Please use a local provider.";
 				return refused(error, "Cloud transcription error", disabled);
 			}
-		},
+		}),
 		transcribeAudioFileCloud: fromPage(async (page, filePath: string) => {
 			const onProgress = (chunksCompleted: number, chunksTotal: number) =>
 				sendEvent(page, "upload-transcription-progress", {
@@ -90,7 +94,9 @@ export const cloudSpeechHandlers = ({ cloudSpeech, speechInForce, ffmpeg }: Clou
 		proxyMistralTranscription: ({ contextBias, ...asked }) =>
 			proxied("mistral", asked, contextBias?.join(" ")),
 		proxyOpenRouterTranscription: ({ prompt, ...asked }) => proxied("openrouter", asked, prompt),
-		transcribeDictation: dictated,
+		transcribeDictation: fromPage((page, recording: Uint8Array, choice: SpeechChoice) =>
+			dictated(recording, choice, dictationSignal(page)),
+		),
 		/** To the provider or server that the settings name, with the key that belongs to it. */
 		transcribeAudioFileByok: async (filePath, settings) => {
 			try {

@@ -28,6 +28,7 @@ import { AUDIO_EXTENSIONS } from "#utils/speech/audioType.ts";
 import { NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
 import type { SpeechChoice } from "#utils/speech/speechChoice.ts";
 import { onThisComputer } from "#utils/speech/whoHears.ts";
+import { dictationSignal, dropDictation } from "./dictationSignal.ts";
 
 const done = { success: true } as const;
 
@@ -89,13 +90,9 @@ export const enginesHandlers = ({
 	dialogs,
 	environmentManager,
 }: EnginesNeeds) => {
-	/** The latest of each page. */
-	const running = new WeakMap<ShellPage, AbortController>();
 	const dictated = (engine: LocalTranscriptionProvider) =>
 		fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) => {
-			const handle = new AbortController();
-			running.set(page, handle);
-			const { signal } = handle;
+			const signal = dictationSignal(page);
 			return answer(page, recognise(audio, chosen(engine, options), { context: "dictation", signal }));
 		});
 	/** It may have been the one in use. */
@@ -105,7 +102,7 @@ export const enginesHandlers = ({
 		getLanguageReadiness: () => speechReadiness.lookForLanguage(),
 
 		transcribeLocalWhisper: dictated("whisper"),
-		cancelLocalTranscription: fromPage((page) => running.get(page)?.abort()),
+		cancelLocalTranscription: fromPage(dropDictation),
 		checkWhisperInstallation: () => whisperManager.checkWhisperInstallation(),
 		downloadWhisperModel: downloaded("whisper-download-progress", (...task) =>
 			whisperManager.downloadWhisperModel(...task),
