@@ -46,7 +46,7 @@ export function WhoGetsWords() {
 					<Badge tone="outline">{t("studio.engine.notConfigured")}</Badge>
 				</SettingRow>
 			)}
-			<SettingRow label={t("dictionary.title")} description={t("dictionary.howItWorksDetail")}>
+			<SettingRow label={t("dictionary.title")} description={t("dictionary.whoGetsWords")}>
 				<Button size="sm" onClick={openDictionary}>
 					{t("settingsPage.developer.open")}
 				</Button>
