@@ -93,8 +93,10 @@ export async function summarizeRecording(
 }
 
 type Asked = ReturnType<typeof listAsked>[number];
-/** With the words that the note has by now. */
-async function askAgain({ noteId, transcriptionId, actionId }: Asked): Promise<void> {
+/** With the words that the note has by now. A recording's own summary follows it into another one. */
+async function askAgain({ noteId: askedIn, transcriptionId, actionId }: Asked): Promise<void> {
+	const asked = transcriptionId === undefined ? null : await bridge.getTranscriptionById(transcriptionId);
+	const noteId = asked?.note_id ?? askedIn;
 	const [note, action] = await Promise.all([bridge.getNote(noteId), bridge.getAction(actionId)]);
 	if (!note || note.deleted_at || !action) return;
 	if (transcriptionId === undefined) return summarizeNote(note, action);
@@ -103,7 +105,7 @@ async function askAgain({ noteId, transcriptionId, actionId }: Asked): Promise<v
 	const lines = withRecordingIds(existingSegmentsFromNoteTranscript(note.transcript), recordings);
 	if (recording) await summarizeRecording(note, recording, action, lines);
 }
-/** Those that are being written of a note have read what was just struck out there. */
+/** Those that are being written of a note have read what was just struck out or moved away there. */
 export async function summarizeAnew(noteId: number): Promise<void> {
 	for (const asked of listAsked().filter((one) => one.noteId === noteId)) {
 		cancelAction(noteId, asked.transcriptionId);

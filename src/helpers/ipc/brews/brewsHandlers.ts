@@ -19,7 +19,7 @@ export interface BrewsNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
 	recordingChanges: Pick<RecordingChanges, "changed">;
-	autoBrewRunner: Pick<AutoBrewRunner, "cancelBrew" | "request" | "setPrefs" | "wordsRead">;
+	autoBrewRunner: Pick<AutoBrewRunner, "beginAnew" | "cancelBrew" | "request" | "setPrefs" | "wordsRead">;
 }
 
 /** VeskTasks and brews. A brew is announced to nobody: the window that stored it shows it. */
@@ -118,6 +118,7 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 				if (sourceNote) {
 					noteChanges.changed(sourceNote);
 					hub.autoBrewRunner.wordsRead(sourceNote.id, []); // a summary that would only come for them doesn't
+					hub.autoBrewRunner.beginAnew(sourceNote.id);
 				}
 				hub.recordingChanges.changed(moved.transcription);
 				return moved;

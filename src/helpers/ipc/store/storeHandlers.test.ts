@@ -282,7 +282,9 @@ test("a recording that moves takes its words along, and both notes follow", asyn
 	hub.databaseManager.updateNote(source, { transcript: "Hello there" });
 	const { slices } = brewsHandlers(hub).getNoteTranscriptSlices(source) as { slices: unknown };
 	expect(slices).toMatchObject([{ transcriptionId: id, ranges: [{ start: 0, end: 1 }] }]);
+	const beginAnew = vi.spyOn(hub.autoBrewRunner, "beginAnew");
 	const moved = await follow(() => brewsHandlers(hub).moveTranscriptionToNote(id, target));
+	expect(beginAnew.mock.calls).toEqual([[source]]); // its summary would tell of them
 	expect(moved.atOnce).toEqual([`brew ${target} in 25000`]);
 	expect(moved.afterwards).toEqual([
 		`note-updated ${target}`,

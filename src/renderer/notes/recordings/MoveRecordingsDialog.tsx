@@ -1,10 +1,13 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { summarizeAnew } from "#renderer/brews/summarize.ts";
 import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { type Moved, moveNotice } from "./moveNotice.ts";
 
 interface MoveRecordingsDialogProps {
@@ -36,7 +39,9 @@ export function MoveRecordingsDialog({ noteId, ids, onTried, onClose }: MoveReco
 		setIsMoving(false);
 		toast(moveNotice(moved));
 		onTried();
-		if (moved.some(({ success }) => success)) onClose();
+		if (!moved.some(({ success }) => success)) return;
+		inBackground(logger, "A summary without moved recordings", summarizeAnew(noteId));
+		onClose();
 	};
 	return (
 		<Dialog
