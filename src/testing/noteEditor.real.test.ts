@@ -68,6 +68,15 @@ test("a note is written by keyboard alone, and the menu keeps its keys", async (
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 
+test("keys that are pressed at a task's box write nothing over marked words", async () => {
+	const id = await openNote(shared, "First\n\n- [ ] task");
+	await press("ctrl+a", "Escape", "Tab");
+	await until(() => panel(shared, "document.activeElement.type === 'checkbox'"), "the keyboard at the box");
+	await press("x", "space");
+	await until(async () => (await stored(shared, id)) === "First\n\n- [x] task", "a ticked task");
+	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
+});
+
 /** A part of the text's place, or of what else is named. */
 async function pressAt(toX: number, toY: number, held: string[] = [], of = "article"): Promise<void> {
 	const [x = 0, y = 0] = await until(() =>

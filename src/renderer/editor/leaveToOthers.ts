@@ -32,9 +32,14 @@ const stayAtBox = (_view: EditorView, { target }: Event) => {
 	return false;
 };
 
-/** A browser undoes what was typed last, wherever in the window: Ctrl+Z in a title or a search would take words of the text. */
+/**
+ * A browser undoes what was typed last, wherever in the window: Ctrl+Z in a title or a search would take words of the text.
+ * And a letter pressed at a task's box would be written over the marked words.
+ */
 const keepFromOtherFields = ({ dom }: EditorView, event: InputEvent) => {
-	const isMeant = !event.inputType.startsWith("history") || dom.contains(document.activeElement);
+	const isInside = dom.contains(document.activeElement);
+	const isAtControl = isInside && document.activeElement !== dom;
+	const isMeant = event.inputType.startsWith("history") ? isInside : !isAtControl;
 	if (!isMeant) event.preventDefault();
 	return !isMeant;
 };
@@ -43,6 +48,7 @@ export const leaveToOthers: EditorProps["handleDOMEvents"] = {
 	click: keepLinkClosed,
 	auxclick: keepLinkClosed,
 	keydown: (view, event) => isForControl(view, event) || isWayOut(event) || isMenuKey(event),
+	keypress: isForControl,
 	change: stayAtBox,
 	beforeinput: keepFromOtherFields,
 };
