@@ -21,4 +21,5 @@ test("letters are for the question wherever the keyboard is, but not behind the 
 	await press("y");
 	await until(() => panel("document.activeElement.value === 'y'"), "a letter for the question");
 	await press("BackSpace");
+	await panel("document.querySelector('.rail button[aria-label=Notes]').click()");
 });
