@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, beforeEach, expect, test } from "vitest";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
 
@@ -9,6 +9,8 @@ beforeAll(async () => {
 	// It takes the keyboard when its splash is over, and the overlay's menu goes.
 	await until(() => app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null"), "panel");
 });
+/** Escape hides it where its menu has gone before, as it may on a busy computer. */
+beforeEach(() => app.main(({ made }) => made.windowManager.showDictationPanel()));
 
 const bounds = async () => (await app.main(({ made }) => made.windowManager.mainWindow?.bounds))!;
 const shows = (selector: string) => () =>

@@ -75,8 +75,10 @@ test("two windows fetch a model each: both are seen, one is stopped, and nothing
 	await press(`Download ${own.name}`);
 	await has(`Cancel ${own.name}`);
 	await says(`Downloading ${own.name}`);
+	await until(() => server.requests.length === 1);
 	await app.page("controlPanelWindow", `void appBridge.modelDownload("${other.id}"); 0`);
 	await has(`Cancel ${other.name}`);
+	await until(() => server.requests.length === 2); // the server answers each in its own way
 	const shown = `[...document.querySelectorAll(".banner")].find((one) => one.textContent.includes("${own.name}"))`;
 	await until(() => gallery.page(`/[1-9]%/.test(${shown}.textContent)`), "progress");
 	await press(`Cancel ${own.name}`);
