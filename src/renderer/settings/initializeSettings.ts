@@ -72,7 +72,10 @@ const takeFromMain = (before: SettingsState): Step[] => [
 			const ours = getState().customDictionary;
 			if (!theirs) return;
 			if (theirs.length === 0 && ours.length > 0) await bridge.setDictionary(ours);
-			if (theirs.length > 0 && ours.length === 0) keep("customDictionary", theirs);
+			// The store may be a copy that was put back. What another window takes out just now isn't news.
+			const known = [...ours, ...before.customDictionary];
+			const others = theirs.filter((word) => !known.includes(word));
+			if (others.length > 0) getState().setCustomDictionary([...ours, ...others]);
 		},
 	],
 ];
