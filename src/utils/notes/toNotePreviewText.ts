@@ -3,7 +3,8 @@ import { plainNoteText } from "./plainNoteText.ts";
 
 /** More than any list shows of a note, marks included. */
 const LOOKED_AT = 1000;
-const LIST_MARK = /^[ \t]*[-*+] (?:\[[ xX]\] +)?(?=\S)/gm;
+/** Also of an empty entry, which has lost its blank at the end of the text. Alone in a line, such a sign may be meant. */
+const LIST_MARK = /^[ \t]*[-*+](?: +|$(?!\n))(?:\[[ xX]\](?: +|$))?/gm;
 const HEADING = /^(#{1,6} .*\S)[ \t]*$/gm;
 const TABLE_RULE = /^[|:\- \t]*-[|:\- \t]*\|[|:\- \t]*$/gm;
 
