@@ -141,19 +141,12 @@ export class EditorSession {
 		}
 		this.markdown = markdown;
 		// The caret stays behind the letter before it, also when something is added right there.
-		// An empty line has none: there it goes behind what others write.
-		const { selection } = state;
-		const isInEmptyLine = selection.empty && selection.$head.parent.childCount === 0;
 		const { mapping } = tr;
 		const leaning = {
 			map: (pos: number) => mapping.map(pos, -1),
 			mapResult: (pos: number) => mapping.mapResult(pos, -1),
 		};
-		tr.setSelection(
-			isInEmptyLine
-				? Selection.near(tr.doc.resolve(mapping.map(selection.head)), -1)
-				: selection.map(tr.doc, leaning),
-		).setStoredMarks(state.storedMarks);
+		tr.setSelection(state.selection.map(tr.doc, leaning)).setStoredMarks(state.storedMarks);
 		this._show(tr, isEdit);
 	}
 	private _show(tr: Transaction, isEdit: boolean): void {
