@@ -81,14 +81,16 @@ export function resolveNoteTranscriptUpdate(
 	}
 	if (!replaced) return { skip: "no_old_text" };
 	const range = findRecording(segments, replaced, recordingId);
-	const first = range && segments[range.start];
 	const own = segments.filter(({ transcriptionId: id }) => id !== undefined && id === recordingId);
 	// A short text may be one of its lines: the others would say the rest twice.
-	if (!first || own.length > range.end - range.start) return { skip: "no_matching_segments" };
+	const isFound = range !== null && own.length <= range.end - range.start;
+	const former = isFound ? segments.slice(range.start, range.end) : own;
+	const [first] = former;
 	const isOtherVoice = (line: TranscriptSegment) =>
-		line.source !== first.source || (line.speaker ?? null) !== (first.speaker ?? null);
-	const former = segments.slice(range.start, range.end);
+		line.source !== first?.source || (line.speaker ?? null) !== (first.speaker ?? null);
+	// Also where the words were heard anew before: whoever takes them all the same has to know what goes.
 	if (former.some(isOtherVoice)) return { skip: "multi_speaker_range" };
+	if (!isFound || !first) return { skip: "no_matching_segments" };
 	/** Names stay where they were given. */
 	const heard = lines?.map((line) => {
 		const before = former.findLast(({ timestamp = 0 }) => timestamp <= (line.timestamp ?? 0)) ?? first;
