@@ -45,7 +45,7 @@ export async function deliverDictation(
 		return;
 	}
 	complete(text);
-	noteLastWords(result);
+	noteLastWords(result.rawText);
 	const { destination, noteId } = capture.target;
 	if (destination === "note" && noteId !== null) await append(noteId, text, capture, bridge, show);
 	else {
@@ -70,6 +70,7 @@ export async function confirmLines(
 	show: ShowToast,
 ): Promise<void> {
 	const { noteId } = capture.target;
+	if (!capture.isConversation) noteLastWords(text);
 	if (noteId !== null && (await isNoteGone(noteId, bridge))) await offerForNote(text, capture, bridge, show);
 	else show(speakersAddedNotice());
 }
