@@ -13,6 +13,10 @@ test.each([
 ])("%s isn't what was said", (_case, answer) => {
 	expect(withoutRemarks(answer, SAID)).toBe(TIDY);
 });
+test("an introduction isn't what was said, though the speech begins like it", () => {
+	const [said, tidy] = ["um here is the um agenda for monday", "Here is the agenda for Monday."];
+	expect(withoutRemarks(`Here is the cleaned text:\n\n${tidy}`, said)).toBe(tidy);
+});
 
 test.each([
 	["we need three things colon chairs and a lift", "We need three things:\n- chairs\n- a lift"],
