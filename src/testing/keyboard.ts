@@ -49,7 +49,7 @@ export const clickOn = (page: (expression: string) => Promise<unknown>, name: st
 		() =>
 			page(`(() => {
 				const isIt = (one) => (one.ariaLabel ?? one.textContent) === ${JSON.stringify(name)};
-				const found = [...document.querySelectorAll("button, [role=option], [role=radio], [role=menuitem]")]
+				const found = [...document.querySelectorAll("button, [role=option], [role=radio], [role^=menuitem]")]
 					.findLast((one) => isIt(one) && !one.matches(":disabled, [aria-disabled=true], [data-closed] *"));
 				found?.click();
 				return found !== undefined;
