@@ -235,7 +235,7 @@ export function ChatView(props: ChatViewProps) {
 											onClearScope={() => chat.setScope({ kind: "all" })}
 											withCall={live.isAttached}
 											onDetachCall={() => setAttachments(attachments.filter(isNoCall))}
-											disabled={isBusy}
+											disabled={isBusy || chat.isLoading}
 										/>
 									</>
 								}
